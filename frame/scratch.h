@@ -1,0 +1,40 @@
+// A block of scratch memory that goes back at the end of its scope, on every path.
+#pragma once
+
+#include <cstdint>
+
+#include "frame/bindings.h"
+
+namespace ozr {
+
+template <class T>
+class Scratch {
+ public:
+  Scratch() = default;
+  explicit Scratch(int64_t count) { allocate(count); }
+  Scratch(const Scratch&) = delete;
+  Scratch& operator=(const Scratch&) = delete;
+  ~Scratch() { release(); }
+
+  /// Takes room for count elements in place of what was held; false when there is no memory.
+  bool allocate(int64_t count) {
+    release();
+    int64_t bytes = 0;
+    if (count < 0 || __builtin_mul_overflow(count, int64_t{sizeof(T)}, &bytes)) return false;
+    data_ = static_cast<T*>(ozr_serv_allocate(bytes, 128));
+    return data_ != nullptr;
+  }
+  void release() {
+    if (data_ != nullptr) ozr_serv_deallocate(data_);
+    data_ = nullptr;
+  }
+
+  explicit operator bool() const { return data_ != nullptr; }
+  T* get() const { return data_; }
+  T& operator[](int64_t i) const { return data_[i]; }
+
+ private:
+  T* data_ = nullptr;
+};
+
+}  // namespace ozr

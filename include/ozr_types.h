@@ -1,0 +1,37 @@
+/* Records and codes shared by all groups of the library. Usable from C and C++. */
+#ifndef OZR_TYPES_H
+#define OZR_TYPES_H
+
+#include <stdint.h>
+
+#define OZR_EXPORT __attribute__((visibility("default")))
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* A piece of parallel work: (item, thread index, count, argument block). */
+typedef void ozrParallelBody(int64_t item, int64_t thread, int64_t count, void* arguments);
+
+/* The caller's threading callbacks, handed to every statistics and data-fitting compute routine.
+ * Bodies that run at the same time must get distinct thread indices below the number of threads;
+ * a thread count of 0 leaves the choice to the table. Every slot returns when its work is done. */
+typedef struct ThreaderTable {
+  /* Slots 0 and 1: run body(item, thread, threads, arguments) for each item from 0 to items - 1. */
+  void (*run_items)(int64_t items, int64_t threads, void* arguments, ozrParallelBody* body);
+  void (*run_loop)(int64_t items, int64_t threads, void* arguments, ozrParallelBody* body);
+  /* Slot 2: run body(t, t, threads, arguments) once for each thread t from 0 to threads - 1. */
+  void (*run_region)(int64_t threads, void* arguments, ozrParallelBody* body);
+  /* Slot 3: called inside a body of slot 1; run body(item, thread, count, arguments) once, never
+   * at the same time as another such call of the same loop. */
+  void (*run_exclusively)(int64_t item, int64_t thread, int64_t count, void* arguments,
+                          ozrParallelBody* body);
+  /* Slot 4: the number of threads to use. */
+  int64_t (*thread_count)(void);
+} ThreaderTable;
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
