@@ -10,6 +10,14 @@
 extern "C" {
 #endif
 
+/* Complex numbers: the real part first. Arrays of them are such pairs back to back. */
+typedef struct ozrComplexFloat {
+  float re, im;
+} ozrComplexFloat;
+typedef struct ozrComplexDouble {
+  double re, im;
+} ozrComplexDouble;
+
 /* A piece of parallel work: (item, thread index, count, argument block). */
 typedef void ozrParallelBody(int64_t item, int64_t thread, int64_t count, void* arguments);
 
