@@ -1,0 +1,22 @@
+#include <gtest/gtest.h>
+
+#include "support/vector_function.h"
+
+using namespace test;
+
+TEST(ExpLog, Accuracy) {
+  const AccuracyRow<double> double_rows[] = {
+      {"dExp",
+       levels(ozr_efn_kernel_dExp_ttab),
+       reference(expl),
+       {{-708, 709}},
+       {4, 0.52, 0x1p-28}},
+      {"dExp", levels(ozr_efn_kernel_dExp_ttab), reference(expl), {{-1, 1}}, {4, 0.52, 0x1p-28}},
+  };
+  const AccuracyRow<float> float_rows[] = {
+      {"sExp", levels(ozr_efn_kernel_sExp_ttab), reference(expl), {{-87, 88}}, {2, 0.55, 0x1p-12}},
+      {"sExp", levels(ozr_efn_kernel_sExp_ttab), reference(expl), {{-1, 1}}, {2, 0.55, 0x1p-12}},
+  };
+  for (const auto& row : double_rows) check_accuracy(row);
+  for (const auto& row : float_rows) check_accuracy(row);
+}

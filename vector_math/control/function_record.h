@@ -1,0 +1,69 @@
+// What the library exports for one function of one precision: the kernel table, the cost table
+// directly behind it, and the four entries. One row declares all of it:
+//
+//   OZR_VECTOR_FUNCTION(d, Exp, kernel<ExpLow>, kernel<ExpHigh>,
+//   kernel<ExpFast>, 10.93, 13.8, 8.79)
+//
+// The argument lists follow from include/ozr_vector_math.h, which must name the function.
+#pragma once
+
+#include <type_traits>
+
+#include "ozr_vector_math.h"
+
+namespace ozr {
+
+/// Kernels and costs in the order LA, HA, EP. Two exported names point into one object, since other
+/// modules read the costs behind the kernels.
+template <class Kernel>
+struct FunctionRecord {
+  Kernel kernels[3];
+  float costs[4];
+};
+
+}  // namespace ozr
+
+// An entry finds its table as any other module does, through the global offset table, and jumps
+// with all arguments untouched: a program that puts its own kernel into a slot is heeded.
+#define OZR_ENTRY(NAME, P, F, SETUP, OFFSET)                                                   \
+  ".globl " NAME "\n.type " NAME ", @function\n" NAME ":\n" SETUP "movq ozr_efn_kernel_" #P #F \
+  "_ttab@GOTPCREL(%rip), %r11\n"                                                               \
+  "jmp *" OFFSET "(%r11)\n.size " NAME ", . - " NAME "\n"
+
+#define OZR_LA_SUFFIX_s "_21"
+#define OZR_EP_SUFFIX_s "_11"
+#define OZR_LA_SUFFIX_c "_21"
+#define OZR_EP_SUFFIX_c "_11"
+#define OZR_LA_SUFFIX_d "_50"
+#define OZR_EP_SUFFIX_d "_26"
+#define OZR_LA_SUFFIX_z "_50"
+#define OZR_EP_SUFFIX_z "_26"
+
+#define OZR_FUNCTION_RECORD(P, F, SETUP, LA, HA, EP, LA_COST, HA_COST, EP_COST)    \
+  extern "C" {                                                                     \
+  [[gnu::used, gnu::visibility("hidden")]] ozr::FunctionRecord<                    \
+      std::remove_extent_t<decltype(ozr_efn_kernel_##P##F##_ttab)>>                \
+      ozr_record_##P##F = {{LA, HA, EP}, {LA_COST, HA_COST, EP_COST, 0}};          \
+  }                                                                                \
+  asm(".globl ozr_efn_kernel_" #P #F "_ttab, ozr_efn_kernel_" #P #F                \
+      "_ctab\n"                                                                    \
+      ".type ozr_efn_kernel_" #P #F "_ttab, @object\n.size ozr_efn_kernel_" #P #F  \
+      "_ttab, 24\n"                                                                \
+      ".type ozr_efn_kernel_" #P #F "_ctab, @object\n.size ozr_efn_kernel_" #P #F  \
+      "_ctab, 16\n"                                                                \
+      ".set ozr_efn_kernel_" #P #F "_ttab, ozr_record_" #P #F                      \
+      "\n"                                                                         \
+      ".set ozr_efn_kernel_" #P #F "_ctab, ozr_record_" #P #F                      \
+      " + 24\n"                                                                    \
+      ".pushsection .text\n" OZR_ENTRY(                                            \
+          "_efn" #P #F "_HA", P, F, SETUP,                                         \
+          "8") ".globl _efn" #P #F "\n.set _efn" #P #F ", _efn" #P #F              \
+               "_HA\n" OZR_ENTRY("_efn" #P #F OZR_LA_SUFFIX_##P, P, F, SETUP, "0") \
+                   OZR_ENTRY("_efn" #P #F OZR_EP_SUFFIX_##P, P, F, SETUP, "16") ".popsection\n");
+
+#define OZR_VECTOR_FUNCTION(P, F, LA, HA, EP, LA_COST, HA_COST, EP_COST) \
+  OZR_FUNCTION_RECORD(P, F, "", LA, HA, EP, LA_COST, HA_COST, EP_COST)
+
+// The entries of the packing functions pass 1 as a fifth argument: the integers have 32 bits.
+#define OZR_PACKING_FUNCTION(P, F, KERNEL) \
+  OZR_FUNCTION_RECORD(P, F, "movl $1, %r8d\n", KERNEL, KERNEL, KERNEL, 1111.0f, 1111.0f, 1111.0f)

@@ -1,0 +1,278 @@
+// Packs: the values that a formula computes on.
+//
+// A formula is a template over its value type V and is written once for all of them: two doubles
+// (Double2), four floats (Float4), or one double or float. So blocks, remaining elements and single
+// elements agree bit for bit by construction. The signs + - * / work on every V, with a scalar of
+// the same precision on either side; what the language has no sign for stands here.
+// Bits are unsigned integers of the same shape and know + - & | ^ << >> too. Masks are the answers
+// of comparisons. Tests go by encodings, so that a NaN raises no flag in them.
+#pragma once
+
+#include <emmintrin.h>
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+#include <type_traits>
+
+namespace ozr {
+
+using Double2 = double __attribute__((vector_size(16)));
+using Float4 = float __attribute__((vector_size(16)));
+
+template <class V>
+struct PackTraits;
+template <>
+struct PackTraits<double> {
+  using Real = double;
+  using Bits = uint64_t;
+  using Mask = bool;
+  static constexpr int lanes = 1;
+};
+template <>
+struct PackTraits<float> {
+  using Real = float;
+  using Bits = uint32_t;
+  using Mask = bool;
+  static constexpr int lanes = 1;
+};
+template <>
+struct PackTraits<Double2> {
+  using Real = double;
+  using Bits = uint64_t __attribute__((vector_size(16)));
+  using Mask = int64_t __attribute__((vector_size(16)));
+  static constexpr int lanes = 2;
+};
+template <>
+struct PackTraits<Float4> {
+  using Real = float;
+  using Bits = uint32_t __attribute__((vector_size(16)));
+  using Mask = int32_t __attribute__((vector_size(16)));
+  static constexpr int lanes = 4;
+};
+
+template <class V>
+using RealOf = typename PackTraits<V>::Real;
+template <class V>
+using BitsOf = typename PackTraits<V>::Bits;
+template <class V>
+using MaskOf = typename PackTraits<V>::Mask;
+template <class V>
+inline constexpr int lanes_of = PackTraits<V>::lanes;
+
+/// The widest pack of a precision.
+template <class Real>
+using PackOf = std::conditional_t<std::is_same_v<Real, double>, Double2, Float4>;
+
+// ---- Memory, lanes and bits ----
+
+/// Arrays need no alignment, not even that of their elements.
+template <class V>
+inline V load(const RealOf<V>* from) {
+  V x;
+  std::memcpy(&x, from, sizeof x);
+  return x;
+}
+
+template <class V>
+inline void store(V x, RealOf<V>* to) {
+  std::memcpy(to, &x, sizeof x);
+}
+
+/// The same value in every lane.
+template <class V>
+inline V all_lanes(RealOf<V> x) {
+  if constexpr (lanes_of<V> == 1) return x;
+  if constexpr (lanes_of<V> == 2) return V{x, x};
+  if constexpr (lanes_of<V> == 4) return V{x, x, x, x};
+}
+
+template <class V>
+constexpr BitsOf<V> bits(V x) {
+  return std::bit_cast<BitsOf<V>>(x);
+}
+
+template <class V>
+constexpr V from_bits(BitsOf<V> x) {
+  return std::bit_cast<V>(x);
+}
+
+/// The table's entry at each lane's index: values, or bits that a formula puts together.
+template <class V>
+inline V look_up(const RealOf<V>* table, BitsOf<V> index) {
+  if constexpr (lanes_of<V> == 1) return table[index];
+  if constexpr (lanes_of<V> == 2) return V{table[index[0]], table[index[1]]};
+  if constexpr (lanes_of<V> == 4)
+    return V{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
+}
+template <class V>
+inline BitsOf<V> look_up(const BitsOf<RealOf<V>>* table, BitsOf<V> index) {
+  if constexpr (lanes_of<V> == 1) return table[index];
+  if constexpr (lanes_of<V> == 2) return BitsOf<V>{table[index[0]], table[index[1]]};
+  if constexpr (lanes_of<V> == 4)
+    return BitsOf<V>{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
+}
+
+template <class V>
+struct Pair {
+  V first, second;
+};
+
+/// The same for a table of pairs.
+template <class V>
+inline Pair<V> look_up(const RealOf<V> (*table)[2], BitsOf<V> index) {
+  if constexpr (lanes_of<V> == 1) {
+    return {table[index][0], table[index][1]};
+  } else if constexpr (lanes_of<V> == 2) {
+    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[index[1]]);
+    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
+  } else {
+    V first, second;
+    for (int lane = 0; lane < lanes_of<V>; ++lane) {
+      first[lane] = table[index[lane]][0];
+      second[lane] = table[index[lane]][1];
+    }
+    return {first, second};
+  }
+}
+
+// ---- Masks ----
+
+/// One bit for each lane, lane 0 lowest.
+inline unsigned lane_bits(bool mask) { return mask; }
+inline unsigned lane_bits(MaskOf<Double2> mask) {
+  return static_cast<unsigned>(_mm_movemask_pd(std::bit_cast<__m128d>(mask)));
+}
+inline unsigned lane_bits(MaskOf<Float4> mask) {
+  return static_cast<unsigned>(_mm_movemask_ps(std::bit_cast<__m128>(mask)));
+}
+
+template <class V>
+inline V select(MaskOf<V> mask, V yes, V no) {
+  if constexpr (lanes_of<V> == 1) {
+    return mask ? yes : no;
+  } else {
+    const auto chosen = std::bit_cast<BitsOf<V>>(mask);
+    return from_bits<V>((bits(yes) & chosen) | (bits(no) & ~chosen));
+  }
+}
+
+// Tests go by the top of the encoding: the upper half of a double's, all of a float's, as a signed
+// integer. Its order is that of the values from +0 over +infinity to the NaNs; everything with a
+// sign is below 0.
+
+/// Applies a test of integers to the tops of all lanes.
+template <class V, class Test>
+inline MaskOf<V> test_tops(V x, Test test) {
+  if constexpr (lanes_of<V> == 1) {
+    return test(static_cast<int32_t>(bits(x) >> (sizeof(V) * 8 - 32)));
+  } else {
+    const MaskOf<Float4> words = test(std::bit_cast<MaskOf<Float4>>(x));
+    if constexpr (lanes_of<V> == 4) return words;
+    if constexpr (lanes_of<V> == 2)
+      return std::bit_cast<MaskOf<V>>(__builtin_shuffle(words, MaskOf<Float4>{1, 1, 3, 3}));
+  }
+}
+
+template <class V>
+inline MaskOf<V> top_outside(V x, int32_t lowest, int32_t highest) {
+  return test_tops(x, [=](auto top) { return (top < lowest) | (top > highest); });
+}
+
+/// Whether |x| is a NaN or at least the number whose encoding begins with top.
+template <class V>
+inline MaskOf<V> magnitude_from(V x, int32_t top) {
+  return test_tops(x, [=](auto word) { return (word & 0x7FFFFFFF) >= top; });
+}
+
+template <class V>
+inline V magnitude(V x) {
+  return from_bits<V>(bits(x) & (~BitsOf<RealOf<V>>{0} >> 1));
+}
+
+// ---- Roots and estimates ----
+
+inline double square_root(double x) {
+  return _mm_cvtsd_f64(_mm_sqrt_sd(_mm_setzero_pd(), _mm_set_sd(x)));
+}
+inline float square_root(float x) { return _mm_cvtss_f32(_mm_sqrt_ss(_mm_set_ss(x))); }
+inline Double2 square_root(Double2 x) { return _mm_sqrt_pd(x); }
+inline Float4 square_root(Float4 x) { return _mm_sqrt_ps(x); }
+
+/// The processor's estimates of 1/x and 1/sqrt(x): relative error at most 1.5 * 2^-12. Their last
+/// bits differ between processor makers.
+inline float reciprocal_estimate(float x) { return _mm_cvtss_f32(_mm_rcp_ss(_mm_set_ss(x))); }
+inline Float4 reciprocal_estimate(Float4 x) { return _mm_rcp_ps(x); }
+inline float inverse_root_estimate(float x) { return _mm_cvtss_f32(_mm_rsqrt_ss(_mm_set_ss(x))); }
+inline Float4 inverse_root_estimate(Float4 x) { return _mm_rsqrt_ps(x); }
+
+// ---- Between the precisions ----
+
+/// Computes a formula for floats in double precision: widens, applies it, and rounds once.
+template <class Formula>
+inline float in_double(float x, Formula formula) {
+  return static_cast<float>(formula(static_cast<double>(x)));
+}
+template <class Formula>
+inline Float4 in_double(Float4 x, Formula formula) {
+  const Double2 low = formula(Double2(_mm_cvtps_pd(x)));
+  const Double2 high = formula(Double2(_mm_cvtps_pd(_mm_movehl_ps(x, x))));
+  return _mm_movelh_ps(_mm_cvtpd_ps(low), _mm_cvtpd_ps(high));
+}
+
+// ---- Integers in floating-point clothes ----
+
+/// The integer nearest to y: its value, and its two's complement in the low bits of its encoding
+/// (for a double 51 bits, for a float 22), above which stands the encoding of the addend.
+template <class V>
+struct Rounded {
+  V value;
+  BitsOf<V> integer;
+};
+
+/// Rounds by adding 1.5 * 2^52 (or what takes its place for floats) and subtracting it again.
+template <class V>
+inline Rounded<V> round_by_adding(V y, RealOf<V> addend) {
+  const V sum = y + addend;
+  return {sum - addend, bits(sum)};
+}
+
+template <class V>
+inline constexpr int fraction_bits = std::is_same_v<RealOf<V>, double> ? 52 : 23;
+template <class V>
+inline constexpr int exponent_bias = std::is_same_v<RealOf<V>, double> ? 1023 : 127;
+
+/// The encoding of 2^m; m counts modulo the width of the exponent field and sign.
+template <class V>
+inline BitsOf<V> power_of_two_bits(BitsOf<V> m) {
+  return (m + exponent_bias<V>) << fraction_bits<V>;
+}
+
+template <class Real>
+inline Real power_of_two(int m) {
+  return from_bits<Real>(power_of_two_bits<Real>(static_cast<BitsOf<Real>>(m)));
+}
+
+// ---- NaNs ----
+
+/// The NaN that an invalid operation of the processor gives. The language's own quiet NaN has the
+/// other sign.
+template <class Real>
+inline constexpr Real default_nan = std::bit_cast<Real>(std::is_same_v<Real, double>
+                                                            ? BitsOf<Real>(0xFFF8000000000000)
+                                                            : BitsOf<Real>(0xFFC00000));
+
+template <class Real>
+constexpr bool is_nan(Real x) {
+  constexpr BitsOf<Real> infinity = bits(std::numeric_limits<Real>::infinity());
+  return (bits(x) & (~BitsOf<Real>{0} >> 1)) > infinity;
+}
+
+/// A NaN as arithmetic would pass it on.
+template <class Real>
+constexpr Real quieted(Real nan) {
+  return from_bits<Real>(bits(nan) | BitsOf<Real>{1} << (fraction_bits<Real> - 1));
+}
+
+}  // namespace ozr

@@ -1,0 +1,118 @@
+#include "vector_math/control/thread_state.h"
+
+#include <atomic>
+#include <mutex>
+#include <new>
+
+#include "frame/messages.h"
+#include "platform/platform.h"
+
+namespace ozr {
+namespace {
+
+using platform::services;
+
+constexpr int32_t out_of_memory_message = 760;
+constexpr platform::ThreadSlot no_slot = 0xFFFFFFFF;
+
+std::atomic<platform::ThreadSlot> slot = no_slot;
+platform::Heap* heap = nullptr;
+// Threads may come to their first use at once, and before the library's own attach.
+std::mutex making;
+
+// Saves the way through the slot. Cleared when the thread's block goes.
+[[gnu::tls_model("initial-exec")]] constinit thread_local ThreadState* cached = nullptr;
+
+void release_block(void* block) {
+  if (block != nullptr) services.free(heap, block);
+  cached = nullptr;
+}
+
+void on_thread_end(void* block) {
+  // The slot is empty by now; code that runs later on this thread gets a new block.
+  release_block(block);
+}
+
+bool make_slot() {
+  const std::lock_guard guard(making);
+  if (slot != no_slot) return true;
+  platform::ThreadSlot made;
+  if (!services.allocate_slot(made, on_thread_end)) return false;
+  slot = made;
+  return true;
+}
+
+ThreadState* make_block() {
+  {
+    const std::lock_guard guard(making);
+    if (heap == nullptr) heap = services.create_heap();
+  }
+  if (heap == nullptr) return nullptr;
+  void* memory = services.allocate(heap, sizeof(ThreadState));
+  if (memory == nullptr) return nullptr;
+  if (!services.set_slot_value(slot, memory)) {
+    services.free(heap, memory);
+    return nullptr;
+  }
+  return new (memory) ThreadState{};
+}
+
+ThreadState* existing_block() {
+  return slot == no_slot ? nullptr : static_cast<ThreadState*>(services.slot_value(slot));
+}
+
+void detach_thread() {
+  if (slot == no_slot) return;
+  release_block(existing_block());
+  services.set_slot_value(slot, nullptr);
+}
+
+void detach_process() {
+  detach_thread();
+  if (slot != no_slot) services.free_slot(slot);
+  slot = no_slot;
+  if (heap != nullptr) services.destroy_heap(heap);
+  heap = nullptr;
+}
+
+[[gnu::noinline, gnu::cold]] ThreadState& find_or_make_state() {
+  ThreadState* state = existing_block();
+  if (state == nullptr && make_slot()) state = make_block();
+  if (state == nullptr) {
+    ozr_PrintMessage(0, out_of_memory_message, 0);
+    services.end_process(1);
+  }
+  return *(cached = state);
+}
+
+/// The loader's call. A constructor cannot refuse the load: after a failure the first use tries
+/// again, and ends the process when it fails too.
+[[gnu::constructor]] void on_load() { library_entry(EntryReason::process_attach, false); }
+
+}  // namespace
+
+ThreadState& thread_state() {
+  if (cached != nullptr) [[likely]]
+    return *cached;
+  return find_or_make_state();
+}
+
+bool library_entry(EntryReason reason, bool process_ends) {
+  switch (reason) {
+    case EntryReason::process_attach:
+      if (make_slot() && (existing_block() != nullptr || make_block() != nullptr)) return true;
+      ozr_PrintMessage(0, out_of_memory_message, 0);
+      return false;
+    case EntryReason::thread_attach:
+      return true;
+    case EntryReason::thread_detach:
+      detach_thread();
+      return true;
+    case EntryReason::process_detach:
+      if (!process_ends) detach_process();
+      return true;
+  }
+  return true;
+}
+
+}  // namespace ozr

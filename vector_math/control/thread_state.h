@@ -1,0 +1,31 @@
+// The vector-math state of one thread: a block of the library's private heap, kept in a thread
+// slot.
+#pragma once
+
+#include "ozr_vector_math.h"
+
+namespace ozr {
+
+/// All fields are zero when a block is made.
+struct ThreadState {
+  uint32_t mode;   // 0 until it is first read
+  int32_t status;  // of the last report
+  efnErrorCallBack* callback;
+  const void* input_base;  // reports count element indices from here when it is not null
+};
+
+/// The calling thread's state, made on first use. Without memory for it the process ends.
+ThreadState& thread_state();
+
+/// The keywords of the environment variable of mode defaults, put together; -1 when it is absent,
+/// empty or wrong anywhere.
+int64_t mode_from_environment();
+
+enum class EntryReason : uint32_t { process_detach, process_attach, thread_attach, thread_detach };
+
+/// The library's entry: makes and gives back what the states live in. The loader calls it for
+/// process_attach, the end of a thread for thread_detach. A process_detach with process_ends does
+/// nothing. False when an attach fails for lack of memory.
+bool library_entry(EntryReason reason, bool process_ends);
+
+}  // namespace ozr
