@@ -1,0 +1,289 @@
+// The mode word, the error reports and the registers, seen through the double exponential.
+#include <gtest/gtest.h>
+#include <xmmintrin.h>
+
+#include <cerrno>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+#include <limits>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "ozr_vector_math.h"
+#include "platform/platform.h"
+#include "vector_math/control/environment.h"
+#include "vector_math/control/thread_state.h"
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+/// Runs on a thread of its own: a state as a program finds it at first use.
+template <class Body>
+void on_new_thread(Body body) {
+  std::thread(body).join();
+}
+
+struct Modes : testing::Test {
+  // Fields that are 0 cannot be set back, so every test has its own thread.
+  void TearDown() override { unsetenv("EFN_MODE"); }
+};
+
+TEST_F(Modes, FirstWordComesFromTheEnvironment) {
+  const struct {
+    const char* value;
+    uint32_t mode;
+  } cases[] = {
+      {nullptr, 0x1A02},
+      {"", 0x1A02},
+      {"EFN_HA,EFN_ERRMODE_IGNORE", 0x102},
+      {"EFN_EP,EFN_ERRMODE_STDERR,EFN_ERRMODE_CALLBACK", 0x1403},
+      {"EFN_LA,EFN_HA", 0x3},
+      {"EFN_DOUBLE_CONSISTEN", 0x20},
+      {"EFN_DOUBLE_CONSISTENT", 0x1A02},
+      {"EFN_DEFAULT_PRECISION", 0},
+      {"EFN_LAX", 0x1A02},
+      {"EFN_HA,", 0x1A02},
+      {"efn_HA", 0x1A02},
+  };
+  for (const auto& test : cases) {
+    if (test.value == nullptr) {
+      unsetenv("EFN_MODE");
+    } else {
+      setenv("EFN_MODE", test.value, 1);
+    }
+    on_new_thread([&] { EXPECT_EQ(_efnGetMode(), test.mode) << test.value; });
+  }
+  // A value that does not fit the 256 bytes is as good as none.
+  std::string longest = "EFN_HA";
+  while (longest.size() + 7 < 400) longest += ",EFN_HA";
+  setenv("EFN_MODE", longest.c_str(), 1);
+  on_new_thread([] { EXPECT_EQ(_efnGetMode(), 0x1A02u); });
+}
+
+TEST_F(Modes, SettingReplacesFieldsThatAreNotZero) {
+  on_new_thread([] {
+    EXPECT_EQ(_efnSetMode(0x200), 0x1A02u);
+    EXPECT_EQ(_efnGetMode(), 0x0202u);
+    EXPECT_EQ(_efnSetMode(0x30), 0x0202u);
+    EXPECT_EQ(_efnSetMode(EFN_FLUSH_OFF | EFN_EP), 0x0202u);
+    EXPECT_EQ(ozr_efn_kernel_SetMode(0), 0x140203u);
+    EXPECT_EQ(ozr_efn_kernel_GetTTableIndex(), 2);
+  });
+  EXPECT_EQ(ozr_efn_kernel_GetTTableIndexM(0, 0x1A03), 2);
+  // A word without a usable accuracy selects high accuracy, never a place outside the table.
+  for (const uint32_t mode : {0x1A00u, 0x1A04u, 0x1A0Fu})
+    EXPECT_EQ(ozr_efn_kernel_GetTTableIndexM(0, mode), 1);
+}
+
+TEST_F(Modes, CallbackSetsItsModeBit) {
+  efnErrorCallBack* const callback = [](efnErrorContext*) { return 0; };
+  on_new_thread([=] {
+    EXPECT_EQ(_efnSetErrorCallBack(callback), nullptr);
+    EXPECT_EQ(_efnGetMode(), 0x1A02u);
+    EXPECT_EQ(_efnSetErrorCallBack(nullptr), callback);
+    EXPECT_EQ(_efnGetMode(), 0x0A02u);
+    _efnSetMode(EFN_ERRMODE_CALLBACK);
+    EXPECT_EQ(_efnClearErrorCallBack(), nullptr);
+    EXPECT_EQ(_efnGetMode(), 0x0002u);  // also when it is the only bit of its field
+  });
+}
+
+// ---- Reports ----
+
+efnErrorContext seen;
+
+TEST(Reports, DefaultModeSetsStatusErrorNumberAndException) {
+  on_new_thread([] {
+    const double a[] = {1, 710, 1};
+    double r[3];
+    errno = 0;
+    _mm_setcsr(0x1F80);
+    testing::internal::CaptureStdout();
+    _efndExp(3, a, r);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+    EXPECT_EQ(r[1], infinity);
+    EXPECT_EQ(_efnGetErrStatus(), EFN_STATUS_OVERFLOW);
+    EXPECT_EQ(errno, ERANGE);
+    EXPECT_NE(_mm_getcsr() & _MM_EXCEPT_OVERFLOW, 0u);
+  });
+}
+
+TEST(Reports, ErrorModesDecide) {
+  const struct {
+    uint32_t mode;
+    int error_number;
+    const char* printed;
+  } cases[] = {
+      {EFN_ERRMODE_IGNORE, 0, ""},
+      {EFN_ERRMODE_ERRNO, ERANGE, ""},
+      // The ignoring bit counts only alone.
+      {EFN_ERRMODE_IGNORE | EFN_ERRMODE_STDERR, 0,
+       "Error (EFN_STATUS_OVERFLOW) in vdExp: argument caused overflow.\na(1)=710\nr(1)=inf\n"},
+  };
+  for (const auto& test : cases) {
+    on_new_thread([&] {
+      const double a[] = {1, 710};
+      double r[2];
+      _efnSetMode(test.mode);
+      errno = 0;
+      testing::internal::CaptureStdout();
+      _efndExp(2, a, r);
+      EXPECT_EQ(testing::internal::GetCapturedStdout(), test.printed);
+      EXPECT_EQ(errno, test.error_number);
+      EXPECT_EQ(_efnGetErrStatus(), EFN_STATUS_OVERFLOW);
+      EXPECT_EQ(r[1], infinity);
+    });
+  }
+}
+
+TEST(Reports, CallbackSeesTheElementAndMayReplaceIt) {
+  on_new_thread([] {
+    std::vector<double> array(110, 1.0);
+    double* const a = array.data() + 100;
+    a[3] = 710;
+    double r[10];
+    _efnSetInterfInputVectorPointer(array.data());
+    _efnSetErrorCallBack([](efnErrorContext* context) {
+      seen = *context;
+      context->r1 = 42;
+      return 0;
+    });
+    _efndExp(10, a, r);
+    EXPECT_EQ(r[3], 42);
+    EXPECT_EQ(seen.status, EFN_STATUS_OVERFLOW);
+    EXPECT_EQ(seen.index, 103);
+    EXPECT_EQ(seen.a1, 710);
+    EXPECT_EQ(seen.r1, infinity);
+    EXPECT_STREQ(seen.name, "vdExp");
+    EXPECT_EQ(seen.name_length, 5);
+
+    // A nonzero answer ends the report: no error number, and the result stays.
+    _efnSetErrorCallBack([](efnErrorContext* context) {
+      context->r1 = 42;
+      return 1;
+    });
+    errno = 0;
+    _efndExp(10, a, r);
+    EXPECT_EQ(r[3], infinity);
+    EXPECT_EQ(errno, 0);
+  });
+}
+
+TEST(Reports, RecordHasItsLayout) {
+  EXPECT_EQ(sizeof(efnErrorContext), 144u);
+  EXPECT_EQ(offsetof(efnErrorContext, a1), 8u);
+  EXPECT_EQ(offsetof(efnErrorContext, name), 40u);
+  EXPECT_EQ(offsetof(efnErrorContext, name_length), 104u);
+  EXPECT_EQ(offsetof(efnErrorContext, a1_im), 112u);
+}
+
+// ---- Registers ----
+
+TEST(Registers, CallerGetsThemBackWhole) {
+  on_new_thread([] {
+    const double a[] = {0.3, 710, -740};
+    double nearest[3], r[3];
+    _efndExp(3, a, nearest);
+    const uint32_t toward_zero = 0x7F80;
+    _mm_setcsr(toward_zero);
+    _efndExp(3, a, r);
+    EXPECT_EQ(_mm_getcsr(), toward_zero);
+    _mm_setcsr(0x1F80);
+    EXPECT_EQ(std::memcmp(r, nearest, sizeof r), 0);
+
+    // Flush mode: a subnormal result comes out as zero, with its status all the same.
+    _efnSetMode(EFN_FLUSH_ON);
+    _efnClearErrStatus();
+    _efndExp(3, a, r);
+    EXPECT_EQ(r[2], 0);
+    EXPECT_EQ(_efnGetErrStatus(), EFN_STATUS_UNDERFLOW);
+    EXPECT_EQ(_mm_getcsr(), 0x1F80u);
+  });
+}
+
+TEST(Registers, ExtendedPrecisionForItsScope) {
+  const auto word = [] {
+    uint16_t control;
+    asm volatile("fnstcw %0" : "=m"(control));
+    return control;
+  };
+  const uint16_t usual = word(), reduced = 0x27F;
+  asm volatile("fldcw %0" : : "m"(reduced));
+  {
+    const ozr::EnvironmentGuard<ozr::extended_environment> guard;
+    EXPECT_EQ(word(), 0x37F);
+  }
+  EXPECT_EQ(word(), reduced);
+  asm volatile("fldcw %0" : : "m"(usual));
+}
+
+// ---- Tables ----
+
+TEST(Tables, EntriesHeedAReplacedSlot) {
+  const auto original = ozr_efn_kernel_dExp_ttab[1];
+  ozr_efn_kernel_dExp_ttab[1] = [](int32_t, const double*, double* r) { *r = 7; };
+  const double a = 0;
+  double r[4];
+  _efndExp(1, &a, r);
+  _efndExp_HA(1, &a, r + 1);
+  _efndExp_50(1, &a, r + 2);
+  _efndExp_26(1, &a, r + 3);
+  ozr_efn_kernel_dExp_ttab[1] = original;
+  EXPECT_EQ(r[0], 7);
+  EXPECT_EQ(r[1], 7);
+  EXPECT_EQ(r[2], 1);
+  EXPECT_EQ(r[3], 1);
+  // Other modules read the costs right behind the kernels.
+  EXPECT_EQ(reinterpret_cast<char*>(ozr_efn_kernel_dExp_ctab),
+            reinterpret_cast<char*>(ozr_efn_kernel_dExp_ttab) + 24);
+  EXPECT_EQ(ozr_efn_kernel_dExp_ctab[1], 13.8f);
+}
+
+// ---- The life of a thread's state ----
+
+TEST(ThreadStates, EveryThreadBeginsAnew) {
+  for (int round = 0; round < 2; ++round) {
+    on_new_thread([] {
+      EXPECT_EQ(_efnGetErrStatus(), 0);
+      EXPECT_EQ(_efnGetErrorCallBack(), nullptr);
+      EXPECT_EQ(ozr::thread_state().input_base, nullptr);
+      _efnSetErrStatus(5);
+    });
+  }
+}
+
+TEST(ThreadStates, AttachFailsWithoutMemoryAndUseEndsTheProcess) {
+  using ozr::platform::services;
+  // Each in a process of its own, where the state has been given back first.
+  const auto detached = [](auto change, auto then) {
+    return [=] {
+      ozr::library_entry(ozr::EntryReason::process_detach, false);
+      change();
+      then();
+    };
+  };
+  const auto no_heap = [] {
+    services.create_heap = []() -> ozr::platform::Heap* { return nullptr; };
+  };
+  const auto no_block = [] {
+    services.allocate = [](ozr::platform::Heap*, size_t) -> void* { return nullptr; };
+  };
+  const auto no_slot = [] {
+    services.allocate_slot = [](ozr::platform::ThreadSlot&, void (*)(void*)) { return false; };
+  };
+  const auto attach = [] {
+    std::exit(ozr::library_entry(ozr::EntryReason::process_attach, false) ? 10 : 20);
+  };
+  const auto use = [] { _efnGetMode(); };
+  for (const auto& change : {std::function<void()>(no_heap), {no_block}, {no_slot}}) {
+    EXPECT_EXIT(detached(change, attach)(), testing::ExitedWithCode(20), "");
+    EXPECT_EXIT(detached(change, use)(), testing::ExitedWithCode(1), "");
+  }
+  EXPECT_EXIT(detached([] {}, attach)(), testing::ExitedWithCode(10), "");
+}
+
+}  // namespace
