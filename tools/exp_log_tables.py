@@ -8,12 +8,6 @@ def power(j, n):
     return mpf(2) ** (mpf(j) / n)
 
 
-def fraction_and_rest(x, bits, kind):
-    """x in [1, 2) rounded to so many fraction bits, and the rest."""
-    high = to_grid(x, bits)
-    return high, rounded(x - high, kind)
-
-
 def relative_rest(x, high, kind):
     return high, rounded((x - high) / high, kind)
 
@@ -27,4 +21,13 @@ exp.table('2^(j/64) cut to 44 fraction bits, and the rest.', 'double', 'exp2_par
           [split(power(j, 64), lambda x: cut_to_grid(x, 44)) for j in range(64)])
 exp.table('t = 2^(j/128) cut to a float, and (2^(j/128) - t) / t.', 'float', 'exp2_relative_128f',
           [relative_rest(power(j, 128), cut(power(j, 128), 24), 'float') for j in range(128)])
+exp.table('t = 2^(j/64) as a double, and (2^(j/64) - t) / t.', 'double', 'exp2_relative_64',
+          [relative_rest(power(j, 64), rounded(power(j, 64), 'double'), 'double')
+           for j in range(64)])
+exp.table('2^(j/128) rounded to 25 fraction bits, and the rest.', 'double', 'exp2_split_128',
+          [split(power(j, 128), lambda x: to_grid(x, 25)) for j in range(128)])
+exp.table('2^(j/64) rounded to 11 fraction bits, and the rest.', 'float', 'exp2_split_64f',
+          [split(power(j, 64), lambda x: to_grid(x, 11), 'float') for j in range(64)])
+exp.table('The fraction field of the float nearest to 2^(j/32).', 'uint32_t', 'exp2_fraction_32f',
+          [fraction_field(rounded(power(j, 32), 'float'), 'float') for j in range(32)])
 exp.write()

@@ -12,10 +12,15 @@ TEST(ExpLog, Accuracy) {
        {{-708, 709}},
        {4, 0.52, 0x1p-28}},
       {"dExp", levels(ozr_efn_kernel_dExp_ttab), reference(expl), {{-1, 1}}, {4, 0.52, 0x1p-28}},
+      {"dExpm1", levels(ozr_efn_kernel_dExpm1_ttab), reference(expm1l), {{-40, 709}}, {4, 1, 0x1p-26}},
+      {"dExpm1", levels(ozr_efn_kernel_dExpm1_ttab), reference(expm1l), {{-1, 1}}, {4, 1, 0x1p-26}},
+      {"dExpm1", levels(ozr_efn_kernel_dExpm1_ttab), reference(expm1l), {{1e-300, 1e-2}}, {4, 1, 0x1p-26}},
   };
   const AccuracyRow<float> float_rows[] = {
       {"sExp", levels(ozr_efn_kernel_sExp_ttab), reference(expl), {{-87, 88}}, {2, 0.55, 0x1p-12}},
       {"sExp", levels(ozr_efn_kernel_sExp_ttab), reference(expl), {{-1, 1}}, {2, 0.55, 0x1p-12}},
+      {"sExpm1", levels(ozr_efn_kernel_sExpm1_ttab), reference(expm1l), {{-20, 88.7}}, {2, 1, 0x1p-11}},
+      {"sExpm1", levels(ozr_efn_kernel_sExpm1_ttab), reference(expm1l), {{-1, 1}}, {2, 1, 0x1p-11}},
   };
   for (const auto& row : double_rows) check_accuracy(row);
   for (const auto& row : float_rows) check_accuracy(row);

@@ -137,6 +137,22 @@ inline Pair<V> look_up(const RealOf<V> (*table)[2], BitsOf<V> index) {
   }
 }
 
+template <class V>
+struct Triple {
+  V first, second, third;
+};
+
+template <class V>
+inline Triple<V> look_up(const RealOf<V> (*table)[3], BitsOf<V> index) {
+  if constexpr (lanes_of<V> == 1) {
+    return {table[index][0], table[index][1], table[index][2]};
+  } else if constexpr (lanes_of<V> == 2) {
+    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[index[1]]);
+    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b),
+            V{table[index[0]][2], table[index[1]][2]}};
+  }
+}
+
 // ---- Masks ----
 
 /// One bit for each lane, lane 0 lowest.
@@ -191,6 +207,12 @@ inline V magnitude(V x) {
   return from_bits<V>(bits(x) & (~BitsOf<RealOf<V>>{0} >> 1));
 }
 
+/// r with the sign bit of x set too.
+template <class V>
+inline V with_sign_of(V x, V r) {
+  return from_bits<V>(bits(r) | (bits(x) & ~(~BitsOf<RealOf<V>>{0} >> 1)));
+}
+
 // ---- Roots and estimates ----
 
 inline double square_root(double x) {
@@ -242,6 +264,13 @@ template <class V>
 inline constexpr int fraction_bits = std::is_same_v<RealOf<V>, double> ? 52 : 23;
 template <class V>
 inline constexpr int exponent_bias = std::is_same_v<RealOf<V>, double> ? 1023 : 127;
+
+/// The value of a small integer that is not negative, kept in the bits.
+template <class V>
+inline V whole_number(BitsOf<V> n) {
+  constexpr RealOf<V> base = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
+  return from_bits<V>(n | bits(base)) - base;
+}
 
 /// The encoding of 2^m; m counts modulo the width of the exponent field and sign.
 template <class V>

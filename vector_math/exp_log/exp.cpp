@@ -14,32 +14,11 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
 
 namespace ozr {
 namespace {
-
-template <class Real>
-struct Reduction {
-  int log2_steps;  // N = 2^log2_steps
-  Real steps_per_ln2;
-  Real rounding_addend;
-  Real high, low;  // ln 2 / N
-};
-
-template <class V>
-struct Reduced {
-  V t;
-  BitsOf<V> k;  // two's complement in the low bits
-};
-
-template <Reduction split, class V>
-Reduced<V> reduce(V x) {
-  const Rounded<V> k = round_by_adding(x * split.steps_per_ln2, split.rounding_addend);
-  V t = x - k.value * split.high;
-  if constexpr (split.low != 0) t = t - k.value * split.low;
-  return {t, k.integer};
-}
 
 /// e^x where 2^m is a normal number. A level's `exp` multiplies by the power whose encoding it
 /// gets.

@@ -1,0 +1,219 @@
+// e^x - 1 for doubles and floats, without the digits that are lost by subtracting 1 from e^x.
+//
+//   x = k ln 2 / N + t,   k = N m + j,   S = 2^m 2^(j/N)
+//   e^x - 1 = S (e^t - 1) + (S - 1)
+//
+// S comes in two parts, S_high with few enough bits for exact products and S_low, so that 1 leaves a
+// quantity that is known exactly. The high-accuracy levels carry t in two parts too and add up with
+// the rounding errors of the sums.
+//
+// The sign of x is set in every result: -0 gives -0, and a result never rounds to the other side.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/exp_reduction.h"
+#include "vector_math/exp_log/exp_tables.h"
+
+namespace ozr {
+namespace {
+
+/// e^x - 1 from S_high, S_low and t = t_high + t_low. S_high t_high is exact; q is e^t - 1 - t + t_low.
+template <class V>
+V compensated_sum(V s_high, V s_low, V t_high, V q) {
+  const V one = all_lanes<V>(1), minus_one = all_lanes<V>(-1);
+  const V product = s_high * t_high;
+  const V s = minus_one + s_high;
+  const auto below_one = s_high <= one;
+  const V big = select(below_one, minus_one, s_high), small = select(below_one, s_high, minus_one);
+  const V s_error = (big - s) + small;
+  const V sum = s + product;
+  const V sum_error = product + (s - sum);
+  return sum + (((s_high * q) + sum_error) + ((s_low * (q + t_high)) + (s_error + s_low)));
+}
+
+/// The high-accuracy formula. A precision gives the split of ln 2 / N, the table of 2^(j/N), the
+/// bits to clear so that S_high t_high is exact, and the polynomial (e^t - 1 - t) / t^2.
+template <class Precision, class V>
+V expm1_compensated(V x) {
+  constexpr auto split = Precision::split;
+  const Rounded<V> k = round_by_adding(x * split.steps_per_ln2, split.rounding_addend);
+  const V t_a = x - k.value * split.high;
+  const V t = t_a - k.value * split.low;
+  // With k = 0 the argument itself is t, and S_high is 1.
+  const V t_high = select<V>(x == t_a, t_a, from_bits<V>(bits(t_a) & ~Precision::cleared));
+  const V t_low = (t_a - t_high) - k.value * split.low;
+  const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> split.log2_steps));
+  const auto [high, low] =
+      look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
+  return compensated_sum(high * power, low * power, t_high, Precision::tail(t) + t_low);
+}
+
+/// e^x for 1021 ln 2 < x: so large that 1 does not count, and 2^m may be 2^1024. The order of the
+/// two subtractions is the only difference between the precisions.
+template <bool low_part_first>
+double large_exp(double x, double& scale) {
+  constexpr double high = 0.010830424696223417, low = 2.572804622327669e-14;
+  constexpr double c3 = 0.1666666666665788, c4 = 0.04166666666677052, c5 = 0.008333341995140497,
+                   c6 = 0.0013888870459233254;
+  const Rounded<double> n = round_by_adding(x * 92.33248261689366, 0x1.8p52);
+  const double t =
+      low_part_first ? (x - n.value * low) - n.value * high : (x - n.value * high) - n.value * low;
+  const double p = (((((c6 * t + c5) * t + c4) * t + c3) * t + 0.5) * t) * t + t;
+  const auto [value, rest] = look_up<double>(exp2_relative_64, n.integer & 63);
+  scale = power_of_two<double>((static_cast<int32_t>(n.integer) >> 6) - 1);
+  return (p + rest) * value + value;
+}
+
+// ---- Doubles ----
+
+constexpr double c2 = 0.4999999999999767, c3 = 0.166666666666658, c4 = 0.04166667939432669,
+                 c5 = 0.008333335878830547;
+
+struct Expm1Fast {
+  template <class V>
+  static V expm1(V x) {
+    constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.0054152123481245725, 0};
+    const auto [t, k] = reduce<split>(x);
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | power_of_two_bits<V>(k >> 7));
+    const V p = (c3 * t + c2) * (t * t) + t;
+    return s * p + (s + -1.0);
+  }
+};
+
+struct DoubleSplit {
+  static constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.005415212347998022,
+                                              1.2655086083325438e-13};
+  static constexpr auto& table = exp2_split_128;
+  static constexpr uint64_t cleared = (1 << 27) - 1;
+
+  template <class V>
+  static V tail(V t) {
+    const V tt = t * t;
+    return ((c5 * t + c4) * tt + (c3 * t + c2)) * tt;
+  }
+};
+
+struct Expm1Low {
+  template <class V>
+  static V expm1(V x) {
+    const auto [t, k] = reduce<DoubleSplit::split>(x);
+    const auto [high, low] = look_up<V>(exp2_split_128, k & 127);
+    const V power = from_bits<V>(power_of_two_bits<V>(k >> 7));
+    const V p = DoubleSplit::tail(t) + t;
+    const V s_minus_1 = (high * power + -1.0) + low * power;
+    return (s_minus_1 - -1.0) * p + s_minus_1;
+  }
+};
+
+struct Expm1High {
+  template <class V>
+  static V expm1(V x) {
+    return expm1_compensated<DoubleSplit>(x);
+  }
+};
+
+template <class Level>
+struct DoubleExpm1 {
+  using Real = double;
+  static constexpr const char* name = "vdExpm1";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = with_sign_of(x, Level::expm1(x));
+    return magnitude_from(x, 0x40861DA0);
+  }
+
+  static int32_t special(double x, double& r) {
+    if (magnitude(x) <= 707.7032713517041) return ordinary(x, r), EFN_STATUS_OK;
+    if (x < 0) return r = -1, EFN_STATUS_OK;
+    if (is_nan(x) || x == std::numeric_limits<double>::infinity()) return r = x * x, EFN_STATUS_OK;
+    if (x > 709.782712893384) {
+      r = std::numeric_limits<double>::infinity();
+      return EFN_STATUS_OVERFLOW;
+    }
+    double half_scale;
+    const double mantissa = large_exp<false>(x, half_scale);
+    r = mantissa * half_scale * 2;
+    return EFN_STATUS_OK;
+  }
+};
+
+// ---- Floats ----
+
+struct FloatSplit {
+  static constexpr Reduction<float> split = {6, 92.33248138427734f, 0x1.8p23f, 0.010833740234375f,
+                                             -3.3155381515825866e-06f};
+  static constexpr auto& table = exp2_split_64f;
+  static constexpr uint32_t cleared = (1 << 12) - 1;
+
+  template <class V>
+  static V tail(V t) {
+    return (0.16666696965694427f * t + 0.5000008940696716f) * (t * t);
+  }
+};
+
+struct FloatExpm1High {
+  template <class V>
+  static V expm1(V x) {
+    return expm1_compensated<FloatSplit>(x);
+  }
+  static float large(float x) {
+    double half_scale;
+    const double mantissa = large_exp<true>(x, half_scale);
+    return static_cast<float>(mantissa * half_scale * 2);
+  }
+};
+
+struct FloatExpm1Fast {
+  template <class V>
+  static V expm1(V x) {
+    constexpr Reduction<float> split = {5, 46.16624069213867f, 0x1.8p23f, 0.021660849452018738f, 0};
+    const auto [t, k] = reduce<split>(x);
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_32f, k & 31) | power_of_two_bits<V>(k >> 5));
+    const V p = (t * t) * 0.5000008940696716f + t;
+    return s * p + (-1.0f + s);
+  }
+  static float large(float x) {
+    constexpr Reduction<float> split = {0, 1.4426950216293335f, 0x1.8p23f, 0.693145751953125f,
+                                        1.428606765330187e-06f};
+    constexpr float c0 = 1.0000001192092896f, c1 = c0, c2 = 0.49998870491981506f,
+                    c3 = 0.166663259267807f, c4 = 0.041917525231838226f, c5 = 0.008381112478673458f;
+    const auto [t, n] = reduce<split>(x);
+    const float q = ((((c5 * t + c4) * t + c3) * t + c2) * t + c1) * t + c0;
+    return from_bits<float>(bits(q) + (n << 23));  // q 2^n, also where 2^n is 2^128
+  }
+};
+
+template <class Level>
+struct FloatExpm1 {
+  using Real = float;
+  static constexpr const char* name = "vsExpm1";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = with_sign_of(x, Level::expm1(x));
+    return magnitude_from(x, 0x42AD496C);  // above 86.643394
+  }
+
+  static int32_t special(float x, float& r) {
+    if (x < 0) return r = -1, EFN_STATUS_OK;
+    if (is_nan(x) || x == std::numeric_limits<float>::infinity()) return r = x * x, EFN_STATUS_OK;
+    if (x > 88.72283172607422f) {
+      r = std::numeric_limits<float>::infinity();
+      return EFN_STATUS_OVERFLOW;
+    }
+    r = Level::large(x);
+    return EFN_STATUS_OK;
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Expm1, kernel<DoubleExpm1<Expm1Low>>, kernel<DoubleExpm1<Expm1High>>,
+                    kernel<DoubleExpm1<Expm1Fast>>, 25.0f, 30.0f, 15.0f)
+OZR_VECTOR_FUNCTION(s, Expm1, kernel<FloatExpm1<FloatExpm1High>>,
+                    kernel<FloatExpm1<FloatExpm1High>>, kernel<FloatExpm1<FloatExpm1Fast>>, 15.0f,
+                    15.0f, 10.0f)
+
+}  // namespace ozr
