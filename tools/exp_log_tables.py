@@ -31,3 +31,76 @@ exp.table('2^(j/64) rounded to 11 fraction bits, and the rest.', 'float', 'exp2_
 exp.table('The fraction field of the float nearest to 2^(j/32).', 'uint32_t', 'exp2_fraction_32f',
           [fraction_field(rounded(power(j, 32), 'float'), 'float') for j in range(32)])
 exp.write()
+
+# ---- Logarithms ----
+
+LN2, LOG2 = log(2), log10(2)
+logs = Header('tools/exp_log_tables.py', 'vector_math/exp_log/log_tables.h')
+
+
+def reciprocal_512(j):
+    return nearest(mpf(512) / (512 + j), 23)
+
+
+def log_512(j, logarithm):
+    """-log of the reciprocal; rows from 256 on serve the upper half of a binade and count down from
+    the next power of two."""
+    if j in (0, 512):
+        return mpf(0)
+    return -logarithm(reciprocal_512(j)) - (logarithm(2) if j >= 256 else 0)
+
+
+for name, logarithm in (('ln', log), ('log10', log10)):
+    logs.table(f'r_j, 1 / (1 + j/512) rounded to 23 bits, and -{name} r_j, from j = 256 on less {name} 2.',
+               'double', f'{name}_fast_512',
+               [(reciprocal_512(j), rounded(log_512(j, logarithm), 'double')) for j in range(513)])
+logs.table('r_j as above, and its -ln, cut to 25 bits, and the rest.', 'double', 'ln_parts_512',
+           [(reciprocal_512(j), *split(log_512(j, log), lambda x: cut(rounded(x, 'double'), 25)))
+            for j in range(513)])
+
+
+def log10_row(j):
+    q = mpf(8192 * 512 // (512 + j)) / 8192
+    high, low = split(-log10(q), lambda x: cut_to_grid(x, 43))
+    return mpf(111) / 256 * q, high, low
+
+
+logs.table('111/256 q_j with q_j near 1 / (1 + j/512), and -log10 q_j in two parts.', 'double',
+           'log10_parts_512', [log10_row(j) for j in range(513)])
+
+
+def ln_row_64(i, bits, grid, kind):
+    r = nearest(mpf(64) / (64 + i), bits) if kind == 'double' else to_grid(mpf(64) / (64 + i), bits)
+    return (r, *split(-log(r), lambda x: to_grid(x, grid), kind))
+
+
+logs.table('1 / (1 + i/64) rounded to 11 bits, and its -ln in two parts.', 'double', 'ln_parts_64',
+           [ln_row_64(i, 11, 42, 'double') for i in range(65)])
+
+C = mpf(111) / 256
+L2_HIGH, L2_LOW = split(LOG2, lambda x: mpf(0x13442) / 2 ** 18)
+L2_LOW = nearest(L2_LOW, 16)
+
+
+def log10_integer_row(slot):
+    """Slots go by the encoding of R: in halves from 111 to 128, in wholes from there to 222."""
+    r = mpf(111) + mpf(slot) / 2 if slot <= 34 else mpf(128) + (slot - 34)
+    if r in (111, 222):  # so that log10 1 is exactly 0
+        return tuple(rounded(-(126 if r == 111 else 127) * x, 'float') for x in (L2_HIGH, L2_LOW))
+    high = to_grid(log10(C / r), 17)
+    return high - 118 * L2_HIGH, rounded(log10(C / r) - high - 118 * L2_LOW, 'float')
+
+
+logs.table('log10(c/R) - 118 log10 2 in two parts, c = 111/256, for R from 111 to 222.', 'float',
+           'log10_parts_integer', [log10_integer_row(slot) for slot in range(129)])
+
+
+def log10_row_64(i):
+    n = int(nearest(mpf(8192) / (64 + i), 40) + mpf(1) / 2)
+    high, low = split(log10(mpf(128) / n), lambda x: to_grid(x, 18), 'float')
+    return mpf(14231) / 128 * n / 128, high, low
+
+
+logs.table('256 log10 e n/128 with n near 128 / (1 + i/64), and log10(128/n) in two parts.', 'float',
+           'log10_parts_64f', [log10_row_64(i) for i in range(65)])
+logs.write()

@@ -72,12 +72,10 @@ def literal(x, kind):
         return '0'
     assert rounded(x, kind) == x, f'{x} is no {kind}'
     exponent = top_exponent(x)
-    digits = int(ldexp(abs(x), 63 - exponent))
-    text = f'{digits:016X}'.rstrip('0') or '0'
-    # One hex digit before the point: the value reads as 0xN.NNN * 2^(exponent - 3).
-    text = text[0] + ('.' + text[1:] if len(text) > 1 else '')
+    fraction = int(ldexp(abs(x), 64 - exponent)) - (1 << 64)
+    digits = f'{fraction:016X}'.rstrip('0')
     suffix = {'float': 'f', 'double': '', 'long double': 'L'}[kind]
-    return f"{'-' if x < 0 else ''}0x{text}p{exponent - 3:+d}{suffix}"
+    return f"{'-' if x < 0 else ''}0x1{'.' if digits else ''}{digits}p{exponent:+d}{suffix}"
 
 
 def encoding(x, kind):

@@ -111,8 +111,10 @@ struct Range {
 
   double draw(std::mt19937_64& random) const {
     const double u = std::uniform_real_distribution<double>(0, 1)(random);
-    if (low != 0 && high / low > 100) return low * std::exp2(u * std::log2(high / low));
-    if (high != 0 && low / high > 100) return high * std::exp2(u * std::log2(low / high));
+    if (low != 0 && high != 0 && std::signbit(low) == std::signbit(high)) {
+      const double from = std::log2(std::fabs(low)), to = std::log2(std::fabs(high));
+      if (std::fabs(from - to) > 7) return std::copysign(std::exp2(from + u * (to - from)), high);
+    }
     return low + u * (high - low);
   }
 };

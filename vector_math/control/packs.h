@@ -283,6 +283,27 @@ inline Real power_of_two(int m) {
   return from_bits<Real>(power_of_two_bits<Real>(static_cast<BitsOf<Real>>(m)));
 }
 
+/// The bits as signed 32-bit integers, shifted right with their sign, as values.
+template <class V>
+inline V signed_shift_value(BitsOf<V> n, int places) {
+  if constexpr (lanes_of<V> == 1) {
+    return static_cast<V>(static_cast<int32_t>(n) >> places);
+  } else {
+    static_assert(lanes_of<V> == 4);
+    return _mm_cvtepi32_ps(_mm_srai_epi32(std::bit_cast<__m128i>(n), places));
+  }
+}
+
+// ---- Polynomials ----
+
+/// The polynomial in x by Horner's rule; the coefficient of the highest power comes first.
+template <class V, class... Reals>
+inline V horner(V x, RealOf<V> highest, RealOf<V> next, Reals... rest) {
+  V p = highest * x + next;
+  ((p = p * x + RealOf<V>(rest)), ...);
+  return p;
+}
+
 // ---- NaNs ----
 
 /// The NaN that an invalid operation of the processor gives. The language's own quiet NaN has the
@@ -296,6 +317,13 @@ template <class Real>
 constexpr bool is_nan(Real x) {
   constexpr BitsOf<Real> infinity = bits(std::numeric_limits<Real>::infinity());
   return (bits(x) & (~BitsOf<Real>{0} >> 1)) > infinity;
+}
+
+template <class Real>
+constexpr bool is_subnormal(Real x) {
+  constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<Real>)-1;
+  const BitsOf<Real> magnitude = bits(x) & (~BitsOf<Real>{0} >> 1);
+  return magnitude != 0 && magnitude <= fraction;
 }
 
 /// A NaN as arithmetic would pass it on.

@@ -1,0 +1,331 @@
+// ln x and log10 x for doubles and floats.
+//
+// Doubles: x = 2^k m, and the ten leading fraction bits of m choose r_j near 1/m from a table.
+//
+//   log x = k log 2 - log r_j + log(1 + q),   q = r_j m - 1,   |q| < 2^-9.9
+//
+// The high-accuracy levels keep q exact in two parts and scale r_j by a short number c near log e, so
+// that the leading term of log(1 + q/c) is q itself. From the middle of a binade on, ln counts m down
+// from the next power of two: no digits are lost where x comes near 1 from below.
+//
+// Floats: x = 2^k m with m from 2/3 to 4/3 and a polynomial in f = m - 1, but for log10 at high
+// accuracy, which takes the way of the doubles with r near 111/m from the processor's estimate.
+//
+// Zeros, negative and subnormal numbers, infinities and NaNs are finished one by one.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/log_tables.h"
+
+namespace ozr {
+namespace {
+
+/// The logarithm of any number, from that of positive ones.
+template <class Real, class Log>
+int32_t log_of_any(Real x, Real& r, Log log_of_positive) {
+  constexpr Real infinity = std::numeric_limits<Real>::infinity();
+  // A double NaN passes through bit for bit, a float one as arithmetic passes it on.
+  if (is_nan(x)) return r = std::is_same_v<Real, float> ? quieted(x) : x, EFN_STATUS_OK;
+  if (x == infinity) return r = infinity, EFN_STATUS_OK;
+  if (x == 0) return r = -infinity, EFN_STATUS_SING;
+  if (x < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+  return r = log_of_positive(x), EFN_STATUS_OK;
+}
+
+// ---- Doubles ----
+
+/// x = 2^k m. Row j of the tables belongs to m.
+template <class V>
+struct Binade {
+  V m, k;
+  BitsOf<V> j;
+};
+
+/// With counts_down, k is that of the next power of two from row 256 on.
+template <bool counts_down, class V>
+Binade<V> split_binade(V x) {
+  const BitsOf<V> b = bits(x);
+  const BitsOf<V> j = (((b >> 42) & 1023) + 1) >> 1;
+  constexpr uint64_t half_row = counts_down ? uint64_t{0x80400} << 32 : 0;
+  const V k = from_bits<V>(((b + half_row) >> 52) | bits(0x1p52)) - (0x1p52 + 1023);
+  const V m = from_bits<V>((b & 0x000FFFFFFFFFFFFF) | bits(1.0));
+  return {m, k, j};
+}
+
+struct Ln {
+  static constexpr const char* name = "vdLn";
+  static constexpr bool counts_down = true;
+  static constexpr auto& fast_table = ln_fast_512;
+  static constexpr auto& parts_table = ln_parts_512;
+  static constexpr double fast_log2 = 0.6931471805598903;
+  static constexpr double log2_high = 0.6931471805598903, log2_low = 5.497923018708371e-14;
+  static constexpr double log_of_scale = 36.04365338911715;  // 52 ln 2
+  static constexpr double c = 1;
+  static constexpr uint64_t cleared = 0xFFFFFFFF;  // of m, so that its product with r_j is exact
+
+  /// ln(1 + q) to the second degree.
+  template <class V>
+  static V short_series(V q) {
+    return q + q * q * -0.5;
+  }
+  /// ln(1 + q) - q.
+  template <class V>
+  static V tail(V q) {
+    constexpr double c2 = -0.49999999999995254, c3 = 0.3333333333332741, c4 = -0.2500001988694339,
+                     c5 = 0.2000001934420511;
+    return (((c5 * q + c4) * q + c3) * q + c2) * q * q;
+  }
+};
+
+struct Log10 {
+  static constexpr const char* name = "vdLog10";
+  static constexpr bool counts_down = false;
+  static constexpr auto& fast_table = log10_fast_512;
+  static constexpr auto& parts_table = log10_parts_512;
+  static constexpr double fast_log2 = 0.3010299956639812;
+  static constexpr double log2_high = 0.30102999566395283, log2_low = 2.8363394551044964e-14;
+  static constexpr double log_of_scale = 15.653559774527022;  // 52 log10 2
+  static constexpr double c = 0.43359375;
+  static constexpr uint64_t cleared = 0x7FFFFFFF;
+
+  template <class V>
+  static V short_series(V q) {
+    constexpr double c1 = 0.4342944819032518;
+    return c1 * q + q * q * (-c1 / 2);
+  }
+  /// log10(1 + q/c) - q.
+  template <class V>
+  static V tail(V q) {
+    constexpr double d1 = 0.0016161024074997105, d2 = -1.1550167667400704, d3 = 1.7758816353479039,
+                     d4 = -3.0717977023883023, d5 = 5.667606256268926;
+    return ((((d5 * q + d4) * q + d3) * q + d2) * q + d1) * q;
+  }
+};
+
+template <class Base>
+struct LogFast {
+  static constexpr Environment environment = {.sse = SseRegister::untouched};
+
+  /// log x - less
+  template <class V>
+  static V log(V x, double less = 0) {
+    const auto [m, k, j] = split_binade<true>(x);
+    const auto [r, log_r] = look_up<V>(Base::fast_table, j);
+    const V q = r * m - 1.0;
+    return (k * Base::fast_log2 + log_r) + (Base::short_series(q) - less);
+  }
+};
+
+template <class Base>
+struct LogHigh {
+  static constexpr Environment environment = {};
+
+  template <class V>
+  static V log(V x, double less = 0) {
+    const auto [m, k, j] = split_binade<Base::counts_down>(x);
+    const auto [r, high, low] = look_up<V>(Base::parts_table, j);
+    const V m_high = from_bits<V>(bits(m) & ~Base::cleared);
+    const V a = m_high * r - Base::c;  // exact
+    const V b = (m - m_high) * r;
+    const V logs_low = k * Base::log2_low + low;
+    // Next to 1 the logarithms cancel, and b counts in the leading sum.
+    const auto near_one = logs_low == 0.0;
+    const V leading = a + (k * Base::log2_high + high);
+    const V sum = select<V>(near_one, leading + b, leading);
+    const V rest = Base::tail(a + b) + logs_low;
+    return ((rest + select<V>(near_one, V{}, b)) - less) + sum;
+  }
+};
+
+template <class Base, template <class> class Level>
+struct DoubleLog {
+  using Real = double;
+  static constexpr const char* name = Base::name;
+  static constexpr Environment environment = Level<Base>::environment;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = Level<Base>::log(x);
+    return top_outside(x, 0x00100000, 0x7FEFFFFF);
+  }
+
+  static int32_t special(double x, double& r) {
+    double scaled = x, less = 0;
+    if (is_subnormal(x)) {
+      // By way of an integer: the registers may read a subnormal number as zero.
+      const auto places = static_cast<double>(static_cast<int64_t>(bits(magnitude(x))));
+      scaled = with_sign_of(x, places * 0x1p-1022);
+      less = Base::log_of_scale;
+    }
+    return log_of_any(scaled, r, [=](double y) { return Level<Base>::log(y, less); });
+  }
+};
+
+// ---- Floats ----
+
+/// x = 2^k (1 + f), f from -1/3 to 1/3.
+template <class V>
+struct Centred {
+  V f, k;
+};
+
+template <class V>
+Centred<V> centre(V x) {
+  constexpr uint32_t two_thirds = 0x3F2AAAAB;
+  const BitsOf<V> d = bits(x) - two_thirds;
+  return {from_bits<V>((d & 0x007FFFFF) + two_thirds) - 1.0f, signed_shift_value<V>(d, 23)};
+}
+
+struct FloatLnFast {
+  template <class V>
+  static V log(V x) {
+    constexpr float c2 = -0.5f, c3 = 0.3528456687927246f, c4 = -0.267846941947937f;
+    const auto [f, k] = centre(x);
+    const V p = ((c4 * f + c3) * f + c2) * f * f + f;
+    return k * 0.6931471824645996f + p;
+  }
+};
+
+struct FloatLnLow {
+  template <class V>
+  static V log(V x) {
+    const auto [f, k] = centre(x);
+    const V p = horner(f, -0.15177205204963684f, 0.16964881122112274f, -0.16462457180023193f,
+                       0.19822503626346588f, -0.25004664063453674f, 0.33336564898490906f, -0.5f) *
+                    f * f +
+                f;
+    return k * 0.6931471824645996f + p;
+  }
+};
+
+struct FloatLnHigh {
+  template <class V>
+  static V log(V x) {
+    const auto [f, k] = centre(x);
+    const V p = horner(f, -0.12891685962677002f, 0.1398443728685379f, -0.12184260785579681f,
+                       0.140058696269989f, -0.16680487990379333f, 0.20010405778884888f,
+                       -0.24999797344207764f, 0.3333321511745453f, -0.5f) *
+                    f * f +
+                f;
+    return k * 0.693145751953125f + (k * 1.428606765330187e-06f + p);
+  }
+};
+
+/// ln x of a positive number in double precision, by 64 rows; good to a float's last place.
+double ln_by_64(double x) {
+  const auto exponent = static_cast<int32_t>(bits(x) >> 52) - 1023;
+  const double m = from_bits<double>((bits(x) & 0x000FFFFFFFFFFFFF) | bits(1.0));
+  const uint64_t i = bits(m + 70368744177665.0) & 127;  // 64 (m - 1), rounded
+  const auto [r, high, low] = look_up<double>(ln_parts_64, i);
+  const double q = m * r - 1.0;
+  const double p = q * q *
+                   horner(q, -0.1250214602960357, 0.1428756883852146, -0.1666666651884978,
+                          0.19999999911565072, -0.25000000000003386, 0.33333333333334386, -0.5);
+  return ((p + (exponent * Ln::log2_high + high)) + (exponent * Ln::log2_low + low)) + q;
+}
+
+struct FloatLn {
+  static constexpr const char* name = "vsLn";
+  static float log_of_subnormal(float x) { return static_cast<float>(ln_by_64(x)); }
+};
+
+constexpr float log10_2_high = 0.30103302001953125f, log10_2_low = -3.0243536457419395e-06f;
+
+struct FloatLog10Fast {
+  template <class V>
+  static V log(V x) {
+    const auto [f, k] = centre(x);
+    return k * 0.3010300099849701f +
+           f * horner(f, 0.10046606510877609f, -0.11959350854158401f, 0.14403435587882996f,
+                      -0.21683171391487122f, 0.43430083990097046f);
+  }
+};
+
+struct FloatLog10Low {
+  template <class V>
+  static V log(V x) {
+    constexpr float c1 = 0.4342944920063019f, c2 = -0.21714694797992706f, c3 = 0.1447635442018509f,
+                    c4 = -0.10860848426818848f, c5 = 0.08693616092205048f,
+                    c6 = -0.07127981632947922f, c7 = 0.06038197502493858f,
+                    c8 = -0.06689538806676865f, c9 = 0.06269016861915588f;
+    const auto [f, k] = centre(x);
+    const V ff = f * f;
+    const V z =
+        (((c9 * f + c8) * ff + (c7 * f + c6)) * ff + (c5 * f + c4)) * ff + (c3 * f + c2);
+    return k * log10_2_high + ((z * f + c1) * f + k * log10_2_low);
+  }
+};
+
+struct FloatLog10High {
+  template <class V>
+  static V log(V x) {
+    constexpr float c = 0.43359375f, d1 = 0.00161610241048038f, d2 = -1.1550259590148926f,
+                    d3 = 1.7759097814559937f;
+    // m 2^-9, and the biased exponent.
+    const V m = from_bits<V>((bits(x) & 0x007FFFFF) | 0x3B000000);
+    const V exponent = whole_number<V>(bits(x) >> 23);
+    const V r = round_by_adding(c * reciprocal_estimate(m), 0x1.8p23f).value;
+    const auto [high, low] =
+        look_up<V>(log10_parts_integer, (bits(r) >> 16) - (bits(111.0f) >> 16));
+    const V m_high = from_bits<V>(bits(m) & 0xFFFFFF00);
+    const V q = (m_high * r - c) + (m - m_high) * r;
+    const V tail = ((d3 * q + d2) * q + d1) * q;
+    const V whole = exponent * log10_2_high + high;  // exact
+    const V sum = whole + q;
+    const V sum_error = q - (sum - whole);
+    return ((tail + (exponent * log10_2_low + low)) + sum_error) + sum;
+  }
+};
+
+struct FloatLog10 {
+  static constexpr const char* name = "vsLog10";
+
+  /// The way of the high-accuracy doubles in float arithmetic.
+  static float log_of_subnormal(float x) {
+    constexpr float scale = 111.1796875f;  // 256 log10 e
+    constexpr uint32_t exponent_field = 0x7F800000;
+    const uint32_t b = bits(x * 0x1p40f);
+    const float exponent = static_cast<float>(static_cast<int32_t>(b >> 23) - 127 - 40);
+    const float m = from_bits<float>((b & ~exponent_field) | bits(1.0f));
+    const auto [r, high, low] = look_up<float>(log10_parts_64f, bits(m + 131073.0f) & 127);
+    const float m_high = round_by_adding(m, 8192.0f).value;
+    const float a = m_high * r - scale, b_low = r * (m - m_high), q = a + b_low;
+    const float tail =
+        horner(q, -2.3224415050503274e-18f, 2.9552632775589757e-16f, -3.8324849343336284e-14f,
+               5.1131325735920274e-12f, -7.105956378872236e-10f, 1.0533840111293102e-07f,
+               -1.7567235772730783e-05f, -0.99609375f);
+    return ((exponent * 0.30078125f + high) + a) +
+           (a * tail + (((exponent * 0.00024874566588550806f + low) + tail * b_low) + b_low));
+  }
+};
+
+template <class Base, class Level>
+struct FloatLog {
+  using Real = float;
+  static constexpr const char* name = Base::name;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = Level::log(x);
+    return top_outside(x, 0x00800000, 0x7F7FFFFF);
+  }
+
+  /// With flushed arguments a subnormal number counts as zero here.
+  static int32_t special(float x, float& r) { return log_of_any(x, r, Base::log_of_subnormal); }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Ln, kernel<DoubleLog<Ln, LogHigh>>, kernel<DoubleLog<Ln, LogHigh>>,
+                    kernel<DoubleLog<Ln, LogFast>>, 17.7f, 17.7f, 10.85f)
+OZR_VECTOR_FUNCTION(s, Ln, kernel<FloatLog<FloatLn, FloatLnLow>>,
+                    kernel<FloatLog<FloatLn, FloatLnHigh>>, kernel<FloatLog<FloatLn, FloatLnFast>>,
+                    7.65f, 9.75f, 5.0f)
+OZR_VECTOR_FUNCTION(d, Log10, kernel<DoubleLog<Log10, LogHigh>>, kernel<DoubleLog<Log10, LogHigh>>,
+                    kernel<DoubleLog<Log10, LogFast>>, 18.89f, 18.89f, 11.5f)
+OZR_VECTOR_FUNCTION(s, Log10, kernel<FloatLog<FloatLog10, FloatLog10Low>>,
+                    kernel<FloatLog<FloatLog10, FloatLog10High>>,
+                    kernel<FloatLog<FloatLog10, FloatLog10Fast>>, 7.69f, 9.86f, 5.4f)
+
+}  // namespace ozr
