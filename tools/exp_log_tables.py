@@ -103,4 +103,32 @@ def log10_row_64(i):
 
 logs.table('256 log10 e n/128 with n near 128 / (1 + i/64), and log10(128/n) in two parts.', 'float',
            'log10_parts_64f', [log10_row_64(i) for i in range(65)])
+logs.table('1 / (1 + i/64) rounded to a multiple of 2^-7, and its -ln in two parts.', 'float',
+           'ln_parts_64f', [ln_row_64(i, 7, 18, 'float') for i in range(65)])
 logs.write()
+
+# ---- ln(1 + x): rows go by the integer reciprocal R ----
+
+log1p = Header('tools/exp_log_tables.py', 'vector_math/exp_log/log1p_tables.h')
+log1p.table('ln(512/R) up to R = 724, ln(1024/R) from there on, for R from 512 to 1024.', 'double',
+            'log1p_fast_512',
+            [rounded(log(mpf(512 if r <= 724 else 1024) / r), 'double') for r in range(512, 1025)])
+
+
+def log1p_rows(rows, bias, grid, ln2_high, ln2_low, kind):
+    """ln(2 rows/R) - bias ln 2 in two parts; the first row in such a way that both sums of the
+    formula are exactly 0 for 1 + x just below 1."""
+    yield tuple(rounded(-(bias - 1) * x, kind) for x in (ln2_high, ln2_low))
+    for r in range(rows + 1, 2 * rows + 1):
+        value = log(mpf(2 * rows) / r)
+        high = to_grid(value, grid)
+        yield high - bias * ln2_high, rounded(value - high - bias * ln2_low, kind)
+
+
+LN2_DOUBLE = mpf(0x162E42FEFA) / 2 ** 37, mpf(0x1CF79ABC9E) / 2 ** 76
+LN2_FLOAT = mpf(0x162E4) / 2 ** 17, mpf(0x17F7C) / 2 ** 36
+log1p.table('ln(1024/R) - 1023 ln 2 in two parts, for R from 512 to 1024.', 'double',
+            'log1p_parts_512', log1p_rows(512, 1023, 40, *LN2_DOUBLE, 'double'))
+log1p.table('ln(256/R) - 127 ln 2 in two parts, for R from 128 to 256.', 'float',
+            'log1p_parts_128f', log1p_rows(128, 127, 14, *LN2_FLOAT, 'float'))
+log1p.write()

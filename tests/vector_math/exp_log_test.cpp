@@ -4,35 +4,226 @@
 
 using namespace test;
 
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr float infinity_f = std::numeric_limits<float>::infinity();
+
+#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
+#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
+
 TEST(ExpLog, Accuracy) {
   const AccuracyRow<double> double_rows[] = {
-      {"dExp",
-       levels(ozr_efn_kernel_dExp_ttab),
-       reference(expl),
-       {{-708, 709}},
-       {4, 0.52, 0x1p-28}},
-      {"dExp", levels(ozr_efn_kernel_dExp_ttab), reference(expl), {{-1, 1}}, {4, 0.52, 0x1p-28}},
-      {"dExpm1", levels(ozr_efn_kernel_dExpm1_ttab), reference(expm1l), {{-40, 709}}, {4, 1, 0x1p-26}},
-      {"dExpm1", levels(ozr_efn_kernel_dExpm1_ttab), reference(expm1l), {{-1, 1}}, {4, 1, 0x1p-26}},
-      {"dExpm1", levels(ozr_efn_kernel_dExpm1_ttab), reference(expm1l), {{1e-300, 1e-2}}, {4, 1, 0x1p-26}},
-      {"dLn", levels(ozr_efn_kernel_dLn_ttab), reference(logl), {{1e-320, 1e308}}, {1, 1, 0x1p-26}},
-      {"dLn", levels(ozr_efn_kernel_dLn_ttab), reference(logl), {{0.5, 2}}, {1, 1, 0x1p-21}},
-      {"dLn", levels(ozr_efn_kernel_dLn_ttab), reference(logl), {{0.999, 1.001}}, {1, 1, 0x1p-21}},
-      {"dLog10", levels(ozr_efn_kernel_dLog10_ttab), reference(log10l), {{1e-320, 1e308}}, {1, 1, 0x1p-26}},
-      {"dLog10", levels(ozr_efn_kernel_dLog10_ttab), reference(log10l), {{0.5, 2}}, {1, 1, 0x1p-21}},
-      {"dLog10", levels(ozr_efn_kernel_dLog10_ttab), reference(log10l), {{0.999, 1.001}}, {1, 1, 0x1p-21}},
+      {DOUBLE_LEVELS(Exp), reference(expl), {{-708, 709}}, {4, 0.52, 0x1p-28}},
+      {DOUBLE_LEVELS(Exp), reference(expl), {{-1, 1}}, {4, 0.52, 0x1p-28}},
+      {DOUBLE_LEVELS(Expm1), reference(expm1l), {{-40, 709}}, {3, 0.6, 0x1p-30}},
+      {DOUBLE_LEVELS(Expm1), reference(expm1l), {{-1, 1}}, {3, 0.6, 0x1p-30}},
+      {DOUBLE_LEVELS(Expm1), reference(expm1l), {{1e-300, 1e-2}}, {3, 0.6, 0x1p-30}},
+      {DOUBLE_LEVELS(Ln), reference(logl), {{1e-320, 1e308}}, {0.6, 0.6, 0x1p-26}},
+      {DOUBLE_LEVELS(Ln), reference(logl), {{0.5, 2}}, {0.6, 0.6, 0x1p-21}},
+      {DOUBLE_LEVELS(Ln), reference(logl), {{0.999, 1.001}}, {0.6, 0.6, 0x1p-21}},
+      {DOUBLE_LEVELS(Log10), reference(log10l), {{1e-320, 1e308}}, {0.6, 0.6, 0x1p-26}},
+      {DOUBLE_LEVELS(Log10), reference(log10l), {{0.5, 2}}, {0.6, 0.6, 0x1p-21}},
+      {DOUBLE_LEVELS(Log10), reference(log10l), {{0.999, 1.001}}, {0.6, 0.6, 0x1p-21}},
+      {DOUBLE_LEVELS(Log1p), reference(log1pl), {{1e-300, 1e308}}, {2, 0.8, 0x1p-30}},
+      {DOUBLE_LEVELS(Log1p), reference(log1pl), {{-0.9999, 2}}, {2, 0.8, 0x1p-30}},
+      {DOUBLE_LEVELS(Log1p), reference(log1pl), {{-0.01, 0.01}}, {2, 0.8, 0x1p-30}},
   };
   const AccuracyRow<float> float_rows[] = {
-      {"sExp", levels(ozr_efn_kernel_sExp_ttab), reference(expl), {{-87, 88}}, {2, 0.55, 0x1p-12}},
-      {"sExp", levels(ozr_efn_kernel_sExp_ttab), reference(expl), {{-1, 1}}, {2, 0.55, 0x1p-12}},
-      {"sExpm1", levels(ozr_efn_kernel_sExpm1_ttab), reference(expm1l), {{-20, 88.7}}, {2, 1, 0x1p-11}},
-      {"sExpm1", levels(ozr_efn_kernel_sExpm1_ttab), reference(expm1l), {{-1, 1}}, {2, 1, 0x1p-11}},
-      {"sLn", levels(ozr_efn_kernel_sLn_ttab), reference(logl), {{1e-44, 1e38}}, {4, 1, 0x1p-11}},
-      {"sLn", levels(ozr_efn_kernel_sLn_ttab), reference(logl), {{0.5, 2}}, {4, 1, 0x1p-10}},
-      {"sLog10", levels(ozr_efn_kernel_sLog10_ttab), reference(log10l), {{1e-44, 1e38}}, {4, 1, 0x1p-11}},
-      {"sLog10", levels(ozr_efn_kernel_sLog10_ttab), reference(log10l), {{0.5, 2}}, {4, 1, 0x1p-10}},
-      {"sLog10", levels(ozr_efn_kernel_sLog10_ttab), reference(log10l), {{0.99, 1.01}}, {4, 1, 0x1p-10}},
+      {FLOAT_LEVELS(Exp), reference(expl), {{-87, 88}}, {2, 0.55, 0x1p-12}},
+      {FLOAT_LEVELS(Exp), reference(expl), {{-1, 1}}, {2, 0.55, 0x1p-12}},
+      {FLOAT_LEVELS(Expm1), reference(expm1l), {{-20, 88.7}}, {0.6, 0.6, 0x1p-15}},
+      {FLOAT_LEVELS(Expm1), reference(expm1l), {{-1, 1}}, {0.6, 0.6, 0x1p-15}},
+      {FLOAT_LEVELS(Ln), reference(logl), {{1e-44, 1e38}}, {4, 0.9, 0x1p-10}},
+      {FLOAT_LEVELS(Ln), reference(logl), {{0.5, 2}}, {4, 0.9, 0x1p-10}},
+      {FLOAT_LEVELS(Log10), reference(log10l), {{1e-44, 1e38}}, {2, 0.8, 0x1p-13}},
+      {FLOAT_LEVELS(Log10), reference(log10l), {{0.5, 2}}, {2, 0.8, 0x1p-13}},
+      {FLOAT_LEVELS(Log10), reference(log10l), {{0.99, 1.01}}, {2, 0.8, 0x1p-13}},
+      {FLOAT_LEVELS(Log1p), reference(log1pl), {{1e-30, 1e38}}, {2, 1, 0x1p-12}},
+      {FLOAT_LEVELS(Log1p), reference(log1pl), {{-0.999, 2}}, {2, 1, 0x1p-12}},
   };
   for (const auto& row : double_rows) check_accuracy(row);
   for (const auto& row : float_rows) check_accuracy(row);
 }
+
+/// Results to the last bit, for LA, HA and EP: what stored results were computed with stays.
+TEST(ExpLog, Bits) {
+  const struct {
+    void (**table)(int32_t, const double*, double*);
+    double x;
+    uint64_t bits[3];
+  } doubles[] = {
+      {ozr_efn_kernel_dExp_ttab,
+       -20.25,
+       {0x3E1B93DE1E27CA3C, 0x3E1B93DE1E27CA3B, 0x3E1B93DE1F64B046}},
+      {ozr_efn_kernel_dExpm1_ttab,
+       0.6,
+       {0x3FEA4ECC162353DE, 0x3FEA4ECC162353DE, 0x3FEA4ECC1623501F}},
+      {ozr_efn_kernel_dLn_ttab, 0.7, {0xBFD6D3C324E13F50, 0xBFD6D3C324E13F50, 0xBFD6D3C324DF3DCE}},
+      {ozr_efn_kernel_dLog10_ttab,
+       0.7,
+       {0xBFC3D3D3D21CCF04, 0xBFC3D3D3D21CCF04, 0xBFC3D3D3D21B145A}},
+  };
+  for (const auto& test : doubles)
+    for (int level = 0; level < 3; ++level) {
+      double r;
+      test.table[level](1, &test.x, &r);
+      EXPECT_EQ(std::bit_cast<uint64_t>(r), test.bits[level]) << test.x << " " << level;
+    }
+  const struct {
+    void (**table)(int32_t, const float*, float*);
+    float x;
+    uint32_t bits[3];
+  } floats[] = {
+      {ozr_efn_kernel_sExp_ttab, 0.6f, {0x3FE93B30, 0x3FE93B31, 0x3FE93CDA}},
+      {ozr_efn_kernel_sLn_ttab, 0.7f, {0xBEB69E1C, 0xBEB69E1A, 0xBEB6A0E9}},
+  };
+  for (const auto& test : floats)
+    for (int level = 0; level < 3; ++level) {
+      float r;
+      test.table[level](1, &test.x, &r);
+      EXPECT_EQ(std::bit_cast<uint32_t>(r), test.bits[level]) << test.x << " " << level;
+    }
+}
+
+const double nan_argument = from_bits(uint64_t{0x7FF8000000001234});
+const double signalling = from_bits(uint64_t{0x7FF0000000001234});
+const double domain_nan = from_bits(uint64_t{0xFFF8000000000000});
+const float nan_argument_f = from_bits(0x7FC01234u);
+const float signalling_f = from_bits(0x7F801234u);
+const float domain_nan_f = from_bits(0xFFC00000u);
+
+template <class T>
+using Cases = std::vector<UnaryCase<T>>;
+
+TEST(ExpLog, SpecialDoubles) {
+  const Cases<double> exp_ends = {
+      {0, 1, 0},
+      {-0.0, 1, 0},
+      {infinity, infinity, 0},
+      {-infinity, 0, 0},
+      {709.7827128933841, infinity, EFN_STATUS_OVERFLOW},
+      {1e300, infinity, EFN_STATUS_OVERFLOW},
+      {-745.1332191019412, 0, EFN_STATUS_UNDERFLOW},
+      {-1e300, 0, EFN_STATUS_UNDERFLOW},
+  };
+  for (int level = 0; level < 3; ++level) {
+    const auto kernel = ozr_efn_kernel_dExp_ttab[level];
+    check_special_values("dExp", kernel, 0.5, exp_ends);
+    const double of_nan = level == 1 ? from_bits(~uint64_t{0}) : nan_argument;
+    check_special_values("dExp", kernel, 0.5, Cases<double>{{nan_argument, of_nan, 0}});
+  }
+  check_special_values("dExp", _efndExp, 0.5,
+                       Cases<double>{{709.782712893384, 1.7976931348622732e308, 0},
+                                     {-740, 4.199558e-322, EFN_STATUS_UNDERFLOW}});
+  // The one-part ln 2 of the fastest level reaches the end a little earlier.
+  check_special_values("dExp", _efndExp_26, 0.5, Cases<double>{{709.782712893384, infinity, 0}});
+
+  const Cases<double> expm1_ends = {
+      {0, 0, 0},
+      {-0.0, -0.0, 0},
+      {1e-300, 1e-300, 0},
+      {-40, -1, 0},
+      {-1000, -1, 0},
+      {-infinity, -1, 0},
+      {infinity, infinity, 0},
+      {nan_argument, nan_argument, 0},
+      {709.782712893384, 1.7976931348622732e308, 0},
+      {709.7827128933841, infinity, EFN_STATUS_OVERFLOW},
+  };
+  for (const auto kernel : ozr_efn_kernel_dExpm1_ttab)
+    check_special_values("dExpm1", kernel, 0.5, expm1_ends);
+
+  const Cases<double> log_ends = {
+      {1, 0, 0},
+      {0, -infinity, EFN_STATUS_SING},
+      {-0.0, -infinity, EFN_STATUS_SING},
+      {-1, domain_nan, EFN_STATUS_ERRDOM},
+      {-1e-310, domain_nan, EFN_STATUS_ERRDOM},
+      {-infinity, domain_nan, EFN_STATUS_ERRDOM},
+      {infinity, infinity, 0},
+      {signalling, signalling, 0},
+  };
+  for (const auto& table : {ozr_efn_kernel_dLn_ttab, ozr_efn_kernel_dLog10_ttab})
+    for (int level = 0; level < 3; ++level)
+      check_special_values("dLn, dLog10", table[level], 0.5, log_ends);
+
+  for (int level = 0; level < 3; ++level) {
+    const Cases<double> log1p_ends = {
+        {0, 0, 0},
+        {-0.0, level == 2 ? 0.0 : -0.0, 0},
+        {1e-300, 1e-300, 0},
+        {-1, -infinity, EFN_STATUS_SING},
+        {-1.0000000000000002, domain_nan, EFN_STATUS_ERRDOM},
+        {-infinity, domain_nan, EFN_STATUS_ERRDOM},
+        {infinity, infinity, 0},
+        {nan_argument, nan_argument, 0},
+        {std::numeric_limits<double>::max(), 709.782712893384, 0},
+    };
+    check_special_values("dLog1p", ozr_efn_kernel_dLog1p_ttab[level], 0.5, log1p_ends);
+  }
+}
+
+TEST(ExpLog, SpecialFloats) {
+  for (int level = 0; level < 3; ++level) {
+    const Cases<float> exp_ends = {
+        {0, 1, 0},
+        {infinity_f, infinity_f, 0},
+        {-infinity_f, 0, 0},
+        {88.72283935546875f, infinity_f, EFN_STATUS_OVERFLOW},
+        {-103.0f, 0x1p-149f, EFN_STATUS_UNDERFLOW},
+        {-103.5f, level == 1 ? 0 : 0x1p-149f, EFN_STATUS_UNDERFLOW},
+        {-200, 0, EFN_STATUS_UNDERFLOW},
+        {signalling_f, level == 2 ? signalling_f : from_bits(0x7FC01234u), 0},
+    };
+    check_special_values("sExp", ozr_efn_kernel_sExp_ttab[level], 0.5f, exp_ends);
+  }
+  const Cases<float> expm1_ends = {
+      {-0.0f, -0.0f, 0},
+      {1e-30f, 1e-30f, 0},
+      {-20, -1, 0},
+      {-infinity_f, -1, 0},
+      {infinity_f, infinity_f, 0},
+      {88.72283935546875f, infinity_f, EFN_STATUS_OVERFLOW},
+  };
+  for (const auto kernel : ozr_efn_kernel_sExpm1_ttab)
+    check_special_values("sExpm1", kernel, 0.5f, expm1_ends);
+
+  const Cases<float> log_ends = {
+      {1, 0, 0},
+      {-0.0f, -infinity_f, EFN_STATUS_SING},
+      {-1e-40f, domain_nan_f, EFN_STATUS_ERRDOM},
+      {-infinity_f, domain_nan_f, EFN_STATUS_ERRDOM},
+      {infinity_f, infinity_f, 0},
+      {signalling_f, nan_argument_f, 0},
+  };
+  for (const auto& table : {ozr_efn_kernel_sLn_ttab, ozr_efn_kernel_sLog10_ttab})
+    for (int level = 0; level < 3; ++level)
+      check_special_values("sLn, sLog10", table[level], 0.5f, log_ends);
+
+  const Cases<float> log1p_ends = {
+      {-0.0f, -0.0f, 0},
+      {-1, -infinity_f, EFN_STATUS_SING},
+      {-2, domain_nan_f, EFN_STATUS_ERRDOM},
+      {infinity_f, infinity_f, 0},
+      {nan_argument_f, nan_argument_f, 0},
+      {std::numeric_limits<float>::max(), 88.72283935546875f, 0},
+  };
+  for (const auto kernel : ozr_efn_kernel_sLog1p_ttab)
+    check_special_values("sLog1p", kernel, 0.5f, log1p_ends);
+}
+
+/// Subnormal arguments keep their logarithms when the mode flushes them in arithmetic.
+TEST(ExpLog, SubnormalArgumentsInFlushMode) {
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const double x[] = {5e-324, 1e-310};
+  double r[2];
+  for (const auto kernel : ozr_efn_kernel_dLn_ttab) {
+    kernel(2, x, r);
+    EXPECT_NEAR(r[0], -744.4400719213812, 1e-6);
+    EXPECT_NEAR(r[1], -713.8013788281419, 1e-6);
+  }
+  _efnSetMode(mode | EFN_FLUSH_OFF);
+}
+
+}  // namespace

@@ -40,26 +40,31 @@ struct FunctionRecord {
 #define OZR_EP_SUFFIX_z "_26"
 
 // The record's members come in its order: three kernels, three costs.
-#define OZR_FUNCTION_RECORD(P, F, SETUP, ...)                                                   \
-  extern "C" {                                                                                  \
-  [[gnu::used, gnu::visibility("hidden")]] ozr::FunctionRecord<std::remove_extent_t<decltype(   \
-      ozr_efn_kernel_##P##F##_ttab)>> ozr_record_##P##F = {__VA_ARGS__};                        \
-  }                                                                                             \
-  asm(".globl ozr_efn_kernel_" #P #F "_ttab, ozr_efn_kernel_" #P #F "_ctab\n"                   \
-      ".type ozr_efn_kernel_" #P #F "_ttab, @object\n.size ozr_efn_kernel_" #P #F "_ttab, 24\n" \
-      ".type ozr_efn_kernel_" #P #F "_ctab, @object\n.size ozr_efn_kernel_" #P #F "_ctab, 16\n" \
-      ".set ozr_efn_kernel_" #P #F "_ttab, ozr_record_" #P #F "\n"                              \
-      ".set ozr_efn_kernel_" #P #F "_ctab, ozr_record_" #P #F " + 24\n"                         \
-      ".pushsection .text\n"                                                                    \
-      OZR_ENTRY("_efn" #P #F "_HA", P, F, SETUP, "8")                                           \
-      ".globl _efn" #P #F "\n.set _efn" #P #F ", _efn" #P #F "_HA\n"                            \
-      OZR_ENTRY("_efn" #P #F OZR_LA_SUFFIX_##P, P, F, SETUP, "0")                               \
-      OZR_ENTRY("_efn" #P #F OZR_EP_SUFFIX_##P, P, F, SETUP, "16")                              \
-      ".popsection\n");
+#define OZR_FUNCTION_RECORD(P, F, SETUP, ...)                                      \
+  extern "C" {                                                                     \
+  [[gnu::used, gnu::visibility("hidden")]] ozr::FunctionRecord<                    \
+      std::remove_extent_t<decltype(ozr_efn_kernel_##P##F##_ttab)>>                \
+      ozr_record_##P##F = {__VA_ARGS__};                                           \
+  }                                                                                \
+  asm(".globl ozr_efn_kernel_" #P #F "_ttab, ozr_efn_kernel_" #P #F                \
+      "_ctab\n"                                                                    \
+      ".type ozr_efn_kernel_" #P #F "_ttab, @object\n.size ozr_efn_kernel_" #P #F  \
+      "_ttab, 24\n"                                                                \
+      ".type ozr_efn_kernel_" #P #F "_ctab, @object\n.size ozr_efn_kernel_" #P #F  \
+      "_ctab, 16\n"                                                                \
+      ".set ozr_efn_kernel_" #P #F "_ttab, ozr_record_" #P #F                      \
+      "\n"                                                                         \
+      ".set ozr_efn_kernel_" #P #F "_ctab, ozr_record_" #P #F                      \
+      " + 24\n"                                                                    \
+      ".pushsection .text\n" OZR_ENTRY(                                            \
+          "_efn" #P #F "_HA", P, F, SETUP,                                         \
+          "8") ".globl _efn" #P #F "\n.set _efn" #P #F ", _efn" #P #F              \
+               "_HA\n" OZR_ENTRY("_efn" #P #F OZR_LA_SUFFIX_##P, P, F, SETUP, "0") \
+                   OZR_ENTRY("_efn" #P #F OZR_EP_SUFFIX_##P, P, F, SETUP, "16") ".popsection\n");
 
 #define OZR_VECTOR_FUNCTION(P, F, ...) OZR_FUNCTION_RECORD(P, F, "", __VA_ARGS__)
 
 // The entries of the packing functions pass 1 as a fifth argument: the integers have 32 bits.
-#define OZR_PACKING_FUNCTION(P, F, ...)                                                   \
+#define OZR_PACKING_FUNCTION(P, F, ...)                                                        \
   OZR_FUNCTION_RECORD(P, F, "movl $1, %r8d\n", __VA_ARGS__, __VA_ARGS__, __VA_ARGS__, 1111.0f, \
                       1111.0f, 1111.0f)

@@ -114,12 +114,19 @@ template <class Level, class Real, int inputs, int outputs>
   for (; i <= n - step; i += step) {
     Group<V, inputs, packs> x;
     Group<V, outputs, packs> r;
-    for (int p = 0; p < packs; ++p)
-      for (int k = 0; k < inputs; ++k) x.pack[p][k] = load<V>(arrays.in[k] + i + p * lanes);
     unsigned marked = 0;
+#pragma GCC unroll 16
+    for (int p = 0; p < packs; ++p) {
+#pragma GCC unroll 2
+      for (int k = 0; k < inputs; ++k) x.pack[p][k] = load<V>(arrays.in[k] + i + p * lanes);
+    }
+#pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) marked |= compute<Level>(x.pack[p], r.pack[p]) << p * lanes;
-    for (int p = 0; p < packs; ++p)
+#pragma GCC unroll 16
+    for (int p = 0; p < packs; ++p) {
+#pragma GCC unroll 2
       for (int k = 0; k < outputs; ++k) store(r.pack[p][k], arrays.out[k] + i + p * lanes);
+    }
     if constexpr (requires { Level::name; }) {
       if (marked != 0) [[unlikely]] {
         const auto arguments = x;  // a copy, so that x itself can live in registers

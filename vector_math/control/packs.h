@@ -226,6 +226,9 @@ inline Float4 square_root(Float4 x) { return _mm_sqrt_ps(x); }
 /// bits differ between processor makers.
 inline float reciprocal_estimate(float x) { return _mm_cvtss_f32(_mm_rcp_ss(_mm_set_ss(x))); }
 inline Float4 reciprocal_estimate(Float4 x) { return _mm_rcp_ps(x); }
+/// For doubles in the range of floats, through a float.
+inline double reciprocal_estimate(double x) { return reciprocal_estimate(static_cast<float>(x)); }
+inline Double2 reciprocal_estimate(Double2 x) { return _mm_cvtps_pd(_mm_rcp_ps(_mm_cvtpd_ps(x))); }
 inline float inverse_root_estimate(float x) { return _mm_cvtss_f32(_mm_rsqrt_ss(_mm_set_ss(x))); }
 inline Float4 inverse_root_estimate(Float4 x) { return _mm_rsqrt_ps(x); }
 

@@ -3,9 +3,9 @@
 //   x = k ln 2 / N + t,   k = N m + j,   S = 2^m 2^(j/N)
 //   e^x - 1 = S (e^t - 1) + (S - 1)
 //
-// S comes in two parts, S_high with few enough bits for exact products and S_low, so that 1 leaves a
-// quantity that is known exactly. The high-accuracy levels carry t in two parts too and add up with
-// the rounding errors of the sums.
+// S comes in two parts, S_high with few enough bits for exact products and S_low, so that 1 leaves
+// a quantity that is known exactly. The high-accuracy levels carry t in two parts too and add up
+// with the rounding errors of the sums.
 //
 // The sign of x is set in every result: -0 gives -0, and a result never rounds to the other side.
 #include <limits>
@@ -18,7 +18,8 @@
 namespace ozr {
 namespace {
 
-/// e^x - 1 from S_high, S_low and t = t_high + t_low. S_high t_high is exact; q is e^t - 1 - t + t_low.
+/// e^x - 1 from S_high, S_low and t = t_high + t_low. S_high t_high is exact; q is e^t - 1 - t +
+/// t_low.
 template <class V>
 V compensated_sum(V s_high, V s_low, V t_high, V q) {
   const V one = all_lanes<V>(1), minus_one = all_lanes<V>(-1);
@@ -44,8 +45,7 @@ V expm1_compensated(V x) {
   const V t_high = select<V>(x == t_a, t_a, from_bits<V>(bits(t_a) & ~Precision::cleared));
   const V t_low = (t_a - t_high) - k.value * split.low;
   const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> split.log2_steps));
-  const auto [high, low] =
-      look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
+  const auto [high, low] = look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
   return compensated_sum(high * power, low * power, t_high, Precision::tail(t) + t_low);
 }
 

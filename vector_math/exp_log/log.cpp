@@ -4,9 +4,9 @@
 //
 //   log x = k log 2 - log r_j + log(1 + q),   q = r_j m - 1,   |q| < 2^-9.9
 //
-// The high-accuracy levels keep q exact in two parts and scale r_j by a short number c near log e, so
-// that the leading term of log(1 + q/c) is q itself. From the middle of a binade on, ln counts m down
-// from the next power of two: no digits are lost where x comes near 1 from below.
+// The high-accuracy levels keep q exact in two parts and scale r_j by a short number c near log e,
+// so that the leading term of log(1 + q/c) is q itself. From the middle of a binade on, ln counts m
+// down from the next power of two: no digits are lost where x comes near 1 from below.
 //
 // Floats: x = 2^k m with m from 2/3 to 4/3 and a polynomial in f = m - 1, but for log10 at high
 // accuracy, which takes the way of the doubles with r near 111/m from the processor's estimate.
@@ -236,9 +236,9 @@ struct FloatLog10Fast {
   template <class V>
   static V log(V x) {
     const auto [f, k] = centre(x);
-    return k * 0.3010300099849701f +
-           f * horner(f, 0.10046606510877609f, -0.11959350854158401f, 0.14403435587882996f,
-                      -0.21683171391487122f, 0.43430083990097046f);
+    return k * 0.3010300099849701f + f * horner(f, 0.10046606510877609f, -0.11959350854158401f,
+                                                0.14403435587882996f, -0.21683171391487122f,
+                                                0.43430083990097046f);
   }
 };
 
@@ -251,8 +251,7 @@ struct FloatLog10Low {
                     c8 = -0.06689538806676865f, c9 = 0.06269016861915588f;
     const auto [f, k] = centre(x);
     const V ff = f * f;
-    const V z =
-        (((c9 * f + c8) * ff + (c7 * f + c6)) * ff + (c5 * f + c4)) * ff + (c3 * f + c2);
+    const V z = (((c9 * f + c8) * ff + (c7 * f + c6)) * ff + (c5 * f + c4)) * ff + (c3 * f + c2);
     return k * log10_2_high + ((z * f + c1) * f + k * log10_2_low);
   }
 };
