@@ -3,17 +3,7 @@
 // linear-algebra routines report through their own info arguments.
 #pragma once
 
-#include <cstdint>
-
-extern "C" {
-
-// Memory. The callers pass an alignment of 128; null means that there is no memory.
-void* ozr_serv_allocate(int64_t bytes, int32_t alignment);
-void ozr_serv_deallocate(void* block);
-
-int32_t ozr_serv_cbwr_get(int32_t code);
-int32_t ozr_serv_cbwr_get_nolock(int32_t code);
-}
+#include "frame/binding.h"
 
 namespace ozr {
 
@@ -84,44 +74,92 @@ using TridiagonalFactorSolveRoutine = void(const int32_t* n, const int32_t* nrhs
 
 }  // namespace ozr
 
-extern "C" {
-extern ozr::SyrRoutine<double> ozr_blas_dsyr;
-extern ozr::SyrRoutine<float> ozr_blas_ssyr;
-extern ozr::SyrkRoutine<double> ozr_blas_dsyrk;
-extern ozr::SyrkRoutine<float> ozr_blas_ssyrk;
-extern ozr::GemmRoutine<double> ozr_blas_dgemm;
-extern ozr::GemmRoutine<float> ozr_blas_sgemm;
-extern ozr::GemvRoutine<double> ozr_blas_dgemv;
-extern ozr::GemvRoutine<float> ozr_blas_sgemv;
-extern ozr::TrmmLongRoutine<double> ozr_blas_dtrmm_v;
-extern ozr::TrmmLongRoutine<float> ozr_blas_strmm_v;
-extern ozr::SymmRoutine<double> ozr_blas_xdsymm;
-extern ozr::SymmRoutine<float> ozr_blas_xssymm;
+// Memory. The callers pass an alignment of 128; null means that there is no memory.
+inline constexpr auto& ozr_serv_allocate =
+    ozr::forwarded<void*(int64_t bytes, int32_t alignment), ozr::core_entry<"ozr_serv_allocate">>;
+inline constexpr auto& ozr_serv_deallocate =
+    ozr::forwarded<void(void* block), ozr::core_entry<"ozr_serv_deallocate">>;
 
-extern ozr::PotrfRoutine<double> ozr_lapack_dpotrf;
-extern ozr::PotrfRoutine<float> ozr_lapack_spotrf;
-extern ozr::TrtriRoutine<double> ozr_lapack_dtrtri;
-extern ozr::TrtriRoutine<float> ozr_lapack_strtri;
-extern ozr::SyevRoutine<double> ozr_lapack_dsyev;
-extern ozr::SyevRoutine<float> ozr_lapack_ssyev;
-extern ozr::PotrfRoutine<double> ozr_lapack_dpotri;
-extern ozr::PotrfRoutine<float> ozr_lapack_spotri;
-extern ozr::SpevdRoutine<double> ozr_lapack_dspevd;
-extern ozr::SpevdRoutine<float> ozr_lapack_sspevd;
+// The reproducibility branch, for the code 1.
+inline constexpr auto& ozr_serv_cbwr_get =
+    ozr::forwarded<int32_t(int32_t code), ozr::core_entry<"ozr_serv_cbwr_get">>;
+inline constexpr auto& ozr_serv_cbwr_get_nolock =
+    ozr::forwarded<int32_t(int32_t code), ozr::core_entry<"ozr_serv_cbwr_get_nolock">>;
 
-extern ozr::PackedTrmmRoutine<double> ozr_blas_dptrmm;
-extern ozr::PackedTrmmRoutine<float> ozr_blas_sptrmm;
-extern ozr::TrmmRoutine<double> ozr_blas_dtrmm;
-extern ozr::TrmmRoutine<float> ozr_blas_strmm;
-extern ozr::TrmmRoutine<double> ozr_blas_xdtrmm;
-extern ozr::TrmmRoutine<float> ozr_blas_xstrmm;
-extern ozr::TridiagonalFactorRoutine<double> ozr_lapack_ps_ddttrfb;
-extern ozr::TridiagonalFactorRoutine<float> ozr_lapack_ps_sdttrfb;
-extern ozr::TridiagonalSolveRoutine<double> ozr_lapack_ddttrsb;
-extern ozr::TridiagonalSolveRoutine<float> ozr_lapack_sdttrsb;
-extern ozr::TridiagonalFactorSolveRoutine<double> ozr_lapack_ps_ddtsvb;
-extern ozr::TridiagonalFactorSolveRoutine<float> ozr_lapack_ps_sdtsvb;
-}
+inline constexpr auto& ozr_blas_dsyr =
+    ozr::forwarded<ozr::SyrRoutine<double>, ozr::layer_entry<"ozr_blas_dsyr">>;
+inline constexpr auto& ozr_blas_ssyr =
+    ozr::forwarded<ozr::SyrRoutine<float>, ozr::layer_entry<"ozr_blas_ssyr">>;
+inline constexpr auto& ozr_blas_dsyrk =
+    ozr::forwarded<ozr::SyrkRoutine<double>, ozr::layer_entry<"ozr_blas_dsyrk">>;
+inline constexpr auto& ozr_blas_ssyrk =
+    ozr::forwarded<ozr::SyrkRoutine<float>, ozr::layer_entry<"ozr_blas_ssyrk">>;
+inline constexpr auto& ozr_blas_dgemm =
+    ozr::forwarded<ozr::GemmRoutine<double>, ozr::layer_entry<"ozr_blas_dgemm">>;
+inline constexpr auto& ozr_blas_sgemm =
+    ozr::forwarded<ozr::GemmRoutine<float>, ozr::layer_entry<"ozr_blas_sgemm">>;
+inline constexpr auto& ozr_blas_dgemv =
+    ozr::forwarded<ozr::GemvRoutine<double>, ozr::layer_entry<"ozr_blas_dgemv">>;
+inline constexpr auto& ozr_blas_sgemv =
+    ozr::forwarded<ozr::GemvRoutine<float>, ozr::layer_entry<"ozr_blas_sgemv">>;
+inline constexpr auto& ozr_blas_dtrmm_v =
+    ozr::forwarded<ozr::TrmmLongRoutine<double>, ozr::layer_entry<"ozr_blas_dtrmm">>;
+inline constexpr auto& ozr_blas_strmm_v =
+    ozr::forwarded<ozr::TrmmLongRoutine<float>, ozr::layer_entry<"ozr_blas_strmm">>;
+inline constexpr auto& ozr_blas_xdsymm =
+    ozr::forwarded<ozr::SymmRoutine<double>, ozr::symm_variant<"d">>;
+inline constexpr auto& ozr_blas_xssymm =
+    ozr::forwarded<ozr::SymmRoutine<float>, ozr::symm_variant<"s">>;
+
+// The routine takes a length of 1 for each character argument, which the callers leave out.
+inline constexpr auto& ozr_lapack_dpotrf =
+    ozr::with_lengths<1, ozr::PotrfRoutine<double>, ozr::layer_entry<"ozr_lapack_dpotrf">>;
+inline constexpr auto& ozr_lapack_spotrf =
+    ozr::with_lengths<1, ozr::PotrfRoutine<float>, ozr::layer_entry<"ozr_lapack_spotrf">>;
+inline constexpr auto& ozr_lapack_dtrtri =
+    ozr::with_lengths<2, ozr::TrtriRoutine<double>, ozr::core_entry<"ozr_lapack_dtrtri">>;
+inline constexpr auto& ozr_lapack_strtri =
+    ozr::with_lengths<2, ozr::TrtriRoutine<float>, ozr::core_entry<"ozr_lapack_strtri">>;
+inline constexpr auto& ozr_lapack_dsyev =
+    ozr::with_lengths<2, ozr::SyevRoutine<double>, ozr::core_entry<"ozr_lapack_dsyev">>;
+inline constexpr auto& ozr_lapack_ssyev =
+    ozr::with_lengths<2, ozr::SyevRoutine<float>, ozr::core_entry<"ozr_lapack_ssyev">>;
+inline constexpr auto& ozr_lapack_dpotri =
+    ozr::with_lengths<1, ozr::PotrfRoutine<double>, ozr::core_entry<"ozr_lapack_dpotri">>;
+inline constexpr auto& ozr_lapack_spotri =
+    ozr::with_lengths<1, ozr::PotrfRoutine<float>, ozr::core_entry<"ozr_lapack_spotri">>;
+inline constexpr auto& ozr_lapack_dspevd =
+    ozr::with_lengths<2, ozr::SpevdRoutine<double>, ozr::core_entry<"ozr_lapack_dspevd">>;
+inline constexpr auto& ozr_lapack_sspevd =
+    ozr::with_lengths<2, ozr::SpevdRoutine<float>, ozr::core_entry<"ozr_lapack_sspevd">>;
+
+// The callers hold 32-bit integers, the routines take 64-bit ones.
+inline constexpr auto& ozr_blas_dptrmm =
+    ozr::widened<ozr::PackedTrmmRoutine<double>, ozr::layer_entry<"ozr_blas_dptrmm">>;
+inline constexpr auto& ozr_blas_sptrmm =
+    ozr::widened<ozr::PackedTrmmRoutine<float>, ozr::layer_entry<"ozr_blas_sptrmm">>;
+inline constexpr auto& ozr_blas_dtrmm =
+    ozr::widened<ozr::TrmmRoutine<double>, ozr::layer_entry<"ozr_blas_dtrmm">>;
+inline constexpr auto& ozr_blas_strmm =
+    ozr::widened<ozr::TrmmRoutine<float>, ozr::layer_entry<"ozr_blas_strmm">>;
+inline constexpr auto& ozr_blas_xdtrmm =
+    ozr::widened<ozr::TrmmRoutine<double>, ozr::trmm_variant<"d">>;
+inline constexpr auto& ozr_blas_xstrmm =
+    ozr::widened<ozr::TrmmRoutine<float>, ozr::trmm_variant<"s">>;
+inline constexpr auto& ozr_lapack_ps_ddttrfb =
+    ozr::widened<ozr::TridiagonalFactorRoutine<double>, ozr::layer_entry<"ozr_lapack_ps_ddttrfb">>;
+inline constexpr auto& ozr_lapack_ps_sdttrfb =
+    ozr::widened<ozr::TridiagonalFactorRoutine<float>, ozr::layer_entry<"ozr_lapack_ps_sdttrfb">>;
+inline constexpr auto& ozr_lapack_ddttrsb =
+    ozr::widened<ozr::TridiagonalSolveRoutine<double>, ozr::layer_entry<"ozr_lapack_ddttrsb">>;
+inline constexpr auto& ozr_lapack_sdttrsb =
+    ozr::widened<ozr::TridiagonalSolveRoutine<float>, ozr::layer_entry<"ozr_lapack_sdttrsb">>;
+inline constexpr auto& ozr_lapack_ps_ddtsvb =
+    ozr::widened<ozr::TridiagonalFactorSolveRoutine<double>,
+                 ozr::layer_entry<"ozr_lapack_ps_ddtsvb">>;
+inline constexpr auto& ozr_lapack_ps_sdtsvb =
+    ozr::widened<ozr::TridiagonalFactorSolveRoutine<float>,
+                 ozr::layer_entry<"ozr_lapack_ps_sdtsvb">>;
 
 namespace ozr {
 

@@ -1,5 +1,8 @@
 #include "platform/platform.h"
 
+#include <cpuid.h>
+#include <dlfcn.h>
+#include <link.h>
 #include <pthread.h>
 #include <unistd.h>
 
@@ -7,6 +10,7 @@
 #include <cstring>
 #include <mutex>
 #include <new>
+#include <string>
 
 namespace ozr::platform {
 
@@ -71,6 +75,64 @@ bool environment_variable(const char* name, char* value, size_t size) {
   return true;
 }
 
+// ---- Modules ----
+
+std::string file_name(std::string name) {
+  constexpr std::string_view suffix = ".dll";
+  if (name.ends_with(suffix)) name.resize(name.size() - suffix.size());
+  return "lib" + name + ".so";
+}
+
+Module* loaded_module(const char* name) {
+  void* handle = dlopen(file_name(name).c_str(), RTLD_NOW | RTLD_NOLOAD);
+  if (handle != nullptr) dlclose(handle);
+  return static_cast<Module*>(handle);
+}
+
+Module* load_module(const char* folder, const char* name) {
+  return static_cast<Module*>(dlopen((folder + file_name(name)).c_str(), RTLD_NOW | RTLD_LOCAL));
+}
+
+const link_map* map_of(Module* module) {
+  link_map* map = nullptr;
+  return dlinfo(module, RTLD_DI_LINKMAP, &map) == 0 ? map : nullptr;
+}
+
+void* entry(Module* module, const char* name) {
+  void* address = dlsym(module, name);
+  Dl_info info;
+  const link_map* map = map_of(module);
+  if (address == nullptr || map == nullptr || dladdr(address, &info) == 0) return nullptr;
+  return reinterpret_cast<ElfW(Addr)>(info.dli_fbase) == map->l_addr ? address : nullptr;
+}
+
+bool module_path(Module* module, char* path, size_t size) {
+  if (module == nullptr) {
+    const ssize_t length = readlink("/proc/self/exe", path, size);
+    if (length <= 0 || static_cast<size_t>(length) >= size) return false;
+    path[length] = 0;
+    return true;
+  }
+  const link_map* map = map_of(module);
+  if (map == nullptr || *map->l_name == 0 || std::strlen(map->l_name) >= size) return false;
+  std::strcpy(path, map->l_name);
+  return true;
+}
+
+// ---- The processor ----
+
+CpuidRegisters cpuid(uint32_t leaf) {
+  CpuidRegisters r{};
+  __get_cpuid_count(leaf, 0, &r.eax, &r.ebx, &r.ecx, &r.edx);
+  return r;
+}
+
+uint64_t xgetbv() {
+  uint32_t low, high;
+  asm volatile("xgetbv" : "=a"(low), "=d"(high) : "c"(0));
+  return static_cast<uint64_t>(high) << 32 | low;
+}
+
 }  // namespace
 
 constinit Services services = {
@@ -83,6 +145,12 @@ constinit Services services = {
     .free = free_block,
     .destroy_heap = destroy_heap,
     .environment_variable = environment_variable,
+    .loaded_module = loaded_module,
+    .load_module = load_module,
+    .entry = entry,
+    .module_path = module_path,
+    .cpuid = cpuid,
+    .xgetbv = xgetbv,
     .end_process = [](int code) { _exit(code); },
 };
 

@@ -1,0 +1,127 @@
+// The sequential threading layer: BLAS and the Cholesky factorisation, and what no BLAS has, a
+// packed triangular multiply and tridiagonal systems without pivoting.
+#include "forward.h"
+
+#define SYR(T) (Text uplo, Integer n, const T* alpha, const T* x, Integer incx, T* a, Integer lda)
+OZR_FORWARD(ozr_blas_, syr, , SYR, (Length), (uplo, n, alpha, x, incx, a, lda, 1))
+
+#define SYRK(T)                                                                          \
+  (Text uplo, Text trans, Integer n, Integer k, const T* alpha, const T* a, Integer lda, \
+   const T* beta, T* c, Integer ldc)
+OZR_FORWARD(ozr_blas_, syrk, , SYRK, (Length, Length),
+            (uplo, trans, n, k, alpha, a, lda, beta, c, ldc, 1, 1))
+
+#define GEMM(T)                                                                           \
+  (Text transa, Text transb, Integer m, Integer n, Integer k, const T* alpha, const T* a, \
+   Integer lda, const T* b, Integer ldb, const T* beta, T* c, Integer ldc)
+OZR_FORWARD(ozr_blas_, gemm, , GEMM, (Length, Length),
+            (transa, transb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc, 1, 1))
+
+#define GEMV(T)                                                                           \
+  (Text trans, Integer m, Integer n, const T* alpha, const T* a, Integer lda, const T* x, \
+   Integer incx, const T* beta, T* y, Integer incy)
+OZR_FORWARD(ozr_blas_, gemv, , GEMV, (Length),
+            (trans, m, n, alpha, a, lda, x, incx, beta, y, incy, 1))
+
+#define TRMM(T)                                                                                    \
+  (Text side, Text uplo, Text transa, Text diag, Integer m, Integer n, const T* alpha, const T* a, \
+   Integer lda, T* b, Integer ldb)
+OZR_FORWARD(ozr_blas_, trmm, , TRMM, (Length, Length, Length, Length),
+            (side, uplo, transa, diag, m, n, alpha, a, lda, b, ldb, 1, 1, 1, 1))
+
+#define POTRF(T) (Text uplo, Integer n, T * a, Integer lda, int64_t * info)
+OZR_FORWARD(ozr_lapack_, potrf, , POTRF, (Length), (uplo, n, a, lda, info, 1))
+
+namespace {
+
+bool is(Text option, char upper) { return (*option & ~0x20) == upper; }
+
+/// B := alpha op(A) B or alpha B op(A), A triangular and packed by columns. Every element of B in a
+/// column (or row) is used only for those that are computed before it, so one pass in the right
+/// direction works in place.
+template <class T>
+void multiply_packed(Text side, Text uplo, Text transa, Text diag, int64_t m, int64_t n, T alpha,
+                     const T* ap, T* b, int64_t ldb) {
+  const bool left = is(side, 'L'), lower = is(uplo, 'L'), unit = is(diag, 'U');
+  const bool transposed = !is(transa, 'N');
+  const int64_t order = left ? m : n, vectors = left ? n : m;
+  const auto element = [=](int64_t i, int64_t j) {  // of op(A)
+    if (transposed) {
+      const int64_t swapped = i;
+      i = j, j = swapped;
+    }
+    if (i == j && unit) return T{1};
+    return lower ? ap[i - j + j * (2 * order - j + 1) / 2] : ap[i + j * (j + 1) / 2];
+  };
+  // Whether op(A) x (or x op(A)) needs the elements of x before the one that it computes.
+  const bool uses_earlier = (lower != transposed) == left;
+  for (int64_t vector = 0; vector < vectors; ++vector) {
+    const int64_t stride = left ? 1 : ldb;
+    T* x = left ? b + vector * ldb : b + vector;
+    for (int64_t step = 0; step < order; ++step) {
+      const int64_t i = uses_earlier ? order - 1 - step : step;
+      const int64_t first = uses_earlier ? 0 : i, last = uses_earlier ? i : order - 1;
+      T sum = 0;
+      for (int64_t k = first; k <= last; ++k)
+        sum += (left ? element(i, k) : element(k, i)) * x[k * stride];
+      x[i * stride] = alpha * sum;
+    }
+  }
+}
+
+/// Factors a tridiagonal matrix into L U without pivoting: dl becomes the multipliers of L. The
+/// number of the first zero pivot, or 0.
+template <class T>
+int64_t factor_tridiagonal(int64_t n, T* dl, T* d, const T* du) {
+  for (int64_t i = 0; i < n; ++i) {
+    if (d[i] == 0) return i + 1;
+    if (i + 1 < n) {
+      dl[i] /= d[i];
+      d[i + 1] -= dl[i] * du[i];
+    }
+  }
+  return 0;
+}
+
+template <class T>
+void solve_tridiagonal(bool transposed, int64_t n, int64_t nrhs, const T* dl, const T* d,
+                       const T* du, T* b, int64_t ldb) {
+  for (T* x = b; nrhs > 0; --nrhs, x += ldb) {
+    if (transposed) {
+      for (int64_t i = 0; i < n; ++i) x[i] = (i > 0 ? x[i] - du[i - 1] * x[i - 1] : x[i]) / d[i];
+      for (int64_t i = n - 2; i >= 0; --i) x[i] -= dl[i] * x[i + 1];
+    } else {
+      for (int64_t i = 1; i < n; ++i) x[i] -= dl[i - 1] * x[i - 1];
+      for (int64_t i = n - 1; i >= 0; --i)
+        x[i] = (i + 1 < n ? x[i] - du[i] * x[i + 1] : x[i]) / d[i];
+    }
+  }
+}
+
+}  // namespace
+
+#define OZR_OWN_ROUTINES(LETTER, T)                                                                \
+  extern "C" {                                                                                     \
+  OZR_EXPORT void ozr_blas_##LETTER##ptrmm(Text side, Text uplo, Text transa, Text diag,           \
+                                           Integer m, Integer n, const T* alpha, const T* ap,      \
+                                           T* b, Integer ldb) {                                    \
+    multiply_packed(side, uplo, transa, diag, *m, *n, *alpha, ap, b, *ldb);                        \
+  }                                                                                                \
+  OZR_EXPORT void ozr_lapack_ps_##LETTER##dttrfb(Integer n, T* dl, T* d, T* du, int64_t* info) {   \
+    *info = factor_tridiagonal(*n, dl, d, du);                                                     \
+  }                                                                                                \
+  OZR_EXPORT void ozr_lapack_##LETTER##dttrsb(Text trans, Integer n, Integer nrhs, const T* dl,    \
+                                              const T* d, const T* du, T* b, Integer ldb,          \
+                                              int64_t* info) {                                     \
+    solve_tridiagonal(!is(trans, 'N'), *n, *nrhs, dl, d, du, b, *ldb);                             \
+    *info = 0;                                                                                     \
+  }                                                                                                \
+  OZR_EXPORT void ozr_lapack_ps_##LETTER##dtsvb(Integer n, Integer nrhs, T* dl, T* d, T* du, T* b, \
+                                                Integer ldb, int64_t* info) {                      \
+    *info = factor_tridiagonal(*n, dl, d, du);                                                     \
+    if (*info == 0) solve_tridiagonal(false, *n, *nrhs, dl, d, du, b, *ldb);                       \
+  }                                                                                                \
+  }
+
+OZR_OWN_ROUTINES(d, double)
+OZR_OWN_ROUTINES(s, float)

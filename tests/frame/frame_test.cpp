@@ -1,0 +1,248 @@
+// Messages, the choice of the processor library, and the bindings.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "frame/bindings.h"
+#include "frame/messages.h"
+#include "frame/scratch.h"
+#include "platform/platform.h"
+
+using ozr::platform::services;
+
+namespace {
+
+// ---- Messages ----
+
+TEST(Messages, AreFormattedOnce) {
+  testing::internal::CaptureStdout();
+  ozr_PrintMessage(0, 0, 0);
+  ozr_PrintMessage(1, 742, 2, 3, 0.5);
+  ozr_PrintMessage(1, 735, 2, "%n%s", -5);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "\na(3)=0.5\nError (EFN_STATUS_BADSIZE) in %n%s: array size -5 is not positive.\n");
+}
+
+TEST(Messages, EndTheProcessWhenTooLong) {
+  const std::string frame = "Torva OZR FATAL ERROR: Cannot load .";
+  testing::internal::CaptureStdout();
+  ozr_PrintMessage(0, 1, 1, std::string(511 - frame.size(), 'x').c_str());
+  EXPECT_EQ(testing::internal::GetCapturedStdout().size(), 512u);
+  EXPECT_EXIT(ozr_PrintMessage(0, 1, 1, std::string(512 - frame.size(), 'x').c_str()),
+              testing::ExitedWithCode(8), "");
+}
+
+// ---- The processor library ----
+
+struct World {
+  const char* override_text = nullptr;
+  int32_t branch = 1;
+  bool genuine = false;
+  ozr::platform::CpuidRegisters basic{}, extended{}, amended{};
+  std::set<std::string> missing;
+  std::string loaded;
+};
+World world;
+
+ozr::platform::Module* module_of(int32_t n) {
+  return reinterpret_cast<ozr::platform::Module*>(uintptr_t(n));
+}
+
+/// Runs the loader in a world of its own, in a process of its own, and exits with 100 + the type.
+void load_type() {
+  services.environment_variable = [](const char*, char* value, size_t size) {
+    if (world.override_text == nullptr) return false;
+    std::snprintf(value, size, "%s", world.override_text);
+    return true;
+  };
+  services.cpuid = [](uint32_t leaf) -> ozr::platform::CpuidRegisters {
+    if (leaf == 0 && world.genuine) {
+      uint32_t words[3];
+      std::memcpy(words, "GenuineTorva", 12);
+      return {7, words[0], words[2], words[1]};
+    }
+    return leaf == 1 ? world.basic : leaf == 7 ? world.extended : world.amended;
+  };
+  services.xgetbv = []() -> uint64_t { return 6; };
+  services.loaded_module = [](const char*) { return module_of(100); };
+  services.module_path = [](ozr::platform::Module*, char* path, size_t size) {
+    return std::snprintf(path, size, "/package/module") > 0;
+  };
+  services.load_module = [](const char*, const char* name) -> ozr::platform::Module* {
+    if (world.missing.count(name) != 0) return nullptr;
+    world.loaded = name;
+    return module_of(name[8] - '0' + 1);  // ozr_cpu_N.dll
+  };
+  services.entry = [](ozr::platform::Module* module, const char* name) -> void* {
+    using Version = int32_t (*)();
+    static constexpr Version versions[] = {[] { return 0; }, [] { return 1; }, [] { return 2; },
+                                           [] { return 3; }, [] { return 4; }, [] { return 5; }};
+    if (module != module_of(100))
+      return reinterpret_cast<void*>(versions[reinterpret_cast<uintptr_t>(module) - 1]);
+    EXPECT_STREQ(name, "ozr_serv_cbwr_get_nolock");
+    return reinterpret_cast<void*>(+[](int32_t) { return world.branch; });
+  };
+  const int32_t type = ozr_GetCpuType();
+  std::fprintf(stderr, "loaded %s", world.loaded.c_str());
+  std::exit(100 + type);
+}
+
+TEST(ProcessorLibrary, FollowsOverrideBranchAndProcessor) {
+  const ozr::platform::CpuidRegisters everything = {0, ~0u, ~0u, ~0u}, ssse3 = {0, 0, 0x201, ~0u};
+  const struct {
+    World world;
+    int code;
+    const char* loaded;
+  } cases[] = {
+      {{}, 100, "ozr_cpu_0.dll"},
+      {{.override_text = "3"}, 103, "ozr_cpu_3.dll"},
+      {{.override_text = "0", .branch = 5}, 100, "ozr_cpu_0.dll"},
+      {{.override_text = "00", .branch = 5}, 101, "ozr_cpu_1.dll"},
+      {{.override_text = "7", .branch = 5}, 101, "ozr_cpu_1.dll"},
+      {{.override_text = "-1", .branch = 5}, 101, "ozr_cpu_1.dll"},
+      {{.genuine = true, .basic = everything, .extended = everything, .amended = everything},
+       105,
+       "ozr_cpu_5.dll"},
+      {{.genuine = true, .basic = everything}, 104, "ozr_cpu_4.dll"},
+      {{.genuine = true, .basic = ssse3}, 102, "ozr_cpu_2.dll"},
+      {{.branch = 9, .missing = {"ozr_cpu_4.dll"}}, 100, "ozr_cpu_0.dll"},
+      {{.branch = 0}, 100, "ozr_cpu_0.dll"},
+      // Without any library, or with the asked one missing, the process ends.
+      {{.missing = {"ozr_cpu_0.dll"}}, 1, ""},
+      {{.override_text = "3", .missing = {"ozr_cpu_3.dll"}}, 1, ""},
+      {{.genuine = true}, 1, ""},
+  };
+  for (const auto& test : cases) {
+    world = test.world;
+    EXPECT_EXIT(load_type(), testing::ExitedWithCode(test.code), test.loaded);
+  }
+}
+
+// ---- Linear algebra ----
+
+template <class T>
+struct LinearAlgebraTest : testing::Test {
+  std::mt19937 random{7};
+  const T tolerance = std::is_same_v<T, double> ? T(1e-12) : T(1e-4);
+  std::vector<T> draw(size_t count) {
+    std::vector<T> x(count);
+    for (T& v : x) v = std::uniform_real_distribution<T>(-1, 1)(random);
+    return x;
+  }
+};
+using Precisions = testing::Types<float, double>;
+TYPED_TEST_SUITE(LinearAlgebraTest, Precisions);
+
+TYPED_TEST(LinearAlgebraTest, CholeskyInverseAndEigenvalues) {
+  using T = TypeParam;
+  using Algebra = ozr::LinearAlgebra<T>;
+  const int64_t n = 6;
+  const auto g = this->draw(n * n);
+  std::vector<T> a(n * n), product(n * n), x;
+  const T one = 1, zero = 0;
+  Algebra::syrk("U", "N", &n, &n, &one, g.data(), &n, &zero, a.data(), &n, 1, 1);
+  for (int i = 0; i < n; ++i) a[i + i * n] += 1;
+  x = a;
+  int64_t info = -1;
+  Algebra::potrf("U", &n, x.data(), &n, &info);
+  ASSERT_EQ(info, 0);
+  Algebra::potri("U", &n, x.data(), &n, &info);
+  ASSERT_EQ(info, 0);
+  for (int j = 0; j < n; ++j)
+    for (int i = 0; i < j; ++i) x[j + i * n] = x[i + j * n];
+  Algebra::symm("L", "U", &n, &n, &one, a.data(), &n, x.data(), &n, &zero, product.data(), &n, 1,
+                1);
+  for (int i = 0; i < n * n; ++i)
+    EXPECT_NEAR(product[i], i % (n + 1) == 0 ? 1 : 0, 100 * this->tolerance);
+
+  T trace = 0, sum = 0;
+  for (int i = 0; i < n; ++i) trace += a[i + i * n];
+  std::vector<T> w(n), work(100);
+  const int64_t lwork = 100;
+  Algebra::syev("N", "U", &n, a.data(), &n, w.data(), work.data(), &lwork, &info);
+  for (const T eigenvalue : w) sum += eigenvalue;
+  EXPECT_NEAR(sum, trace, 100 * this->tolerance);
+  EXPECT_TRUE(std::is_sorted(w.begin(), w.end()));
+}
+
+/// The packed multiply against the full one, for every option.
+TYPED_TEST(LinearAlgebraTest, PackedTriangularMultiply) {
+  using T = TypeParam;
+  using Algebra = ozr::LinearAlgebra<T>;
+  const int32_t m = 4, n = 3, ldb = 5;
+  const T alpha = 2;
+  for (const char* side : {"L", "R"})
+    for (const char* uplo : {"L", "U"})
+      for (const char* transa : {"N", "T"})
+        for (const char* diag : {"N", "U"}) {
+          const int32_t order = *side == 'L' ? m : n;
+          const auto full = this->draw(order * order);
+          std::vector<T> packed;
+          for (int j = 0; j < order; ++j)
+            for (int i = 0; i < order; ++i)
+              if (*uplo == 'L' ? i >= j : i <= j) packed.push_back(full[i + j * order]);
+          auto expected = this->draw(ldb * n), b = expected;
+          Algebra::trmm(side, uplo, transa, diag, &m, &n, &alpha, full.data(), &order,
+                        expected.data(), &ldb);
+          Algebra::packed_trmm(side, uplo, transa, diag, &m, &n, &alpha, packed.data(), b.data(),
+                               &ldb);
+          for (size_t i = 0; i < b.size(); ++i) EXPECT_NEAR(b[i], expected[i], this->tolerance);
+        }
+}
+
+TYPED_TEST(LinearAlgebraTest, TridiagonalSystems) {
+  using T = TypeParam;
+  using Algebra = ozr::LinearAlgebra<T>;
+  const int32_t n = 50, nrhs = 2, ldb = 60;
+  const auto dl = this->draw(n), du = this->draw(n), x = this->draw(ldb * nrhs);
+  std::vector<T> d(n, T(3)), b(x.size());
+  for (int r = 0; r < nrhs; ++r)
+    for (int i = 0; i < n; ++i) {
+      const T* v = x.data() + r * ldb;
+      b[r * ldb + i] =
+          d[i] * v[i] + (i > 0 ? dl[i - 1] * v[i - 1] : 0) + (i + 1 < n ? du[i] * v[i + 1] : 0);
+    }
+  auto l = dl, p = d, u = du, solved = b;
+  int32_t info = -1;
+  Algebra::tridiagonal_factor(&n, l.data(), p.data(), u.data(), &info);
+  EXPECT_EQ(info, 0);
+  Algebra::tridiagonal_solve("N", &n, &nrhs, l.data(), p.data(), u.data(), solved.data(), &ldb,
+                             &info, 1);
+  l = dl, p = d, u = du;
+  Algebra::tridiagonal_factor_solve(&n, &nrhs, l.data(), p.data(), u.data(), b.data(), &ldb, &info);
+  for (int r = 0; r < nrhs; ++r)
+    for (int i = 0; i < n; ++i) {
+      EXPECT_NEAR(solved[r * ldb + i], x[r * ldb + i], this->tolerance);
+      EXPECT_NEAR(b[r * ldb + i], x[r * ldb + i], this->tolerance);
+    }
+  p[3] = 0, l[2] = 0;
+  Algebra::tridiagonal_factor(&n, l.data(), p.data(), u.data(), &info);
+  EXPECT_EQ(info, 4);
+}
+
+TEST(Memory, ScratchIsAlignedAndRefusesTheImpossible) {
+  ozr::Scratch<double> block(0);
+  EXPECT_TRUE(block);
+  EXPECT_TRUE(block.allocate(1000));
+  EXPECT_EQ(reinterpret_cast<uintptr_t>(block.get()) % 128, 0u);
+  EXPECT_FALSE(block.allocate(INT64_MAX / 2));
+}
+
+TEST(Bindings, MissingEntriesEndTheProcess) {
+  const auto missing = [] {
+    services.entry = [](ozr::platform::Module*, const char*) -> void* { return nullptr; };
+    const double x = 0;
+    const int64_t n = 0;
+    ozr_blas_dsyr("U", &n, &x, &x, &n, nullptr, &n, 1);
+  };
+  EXPECT_EXIT(missing(), testing::ExitedWithCode(1), "");
+}
+
+}  // namespace
