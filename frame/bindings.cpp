@@ -1,6 +1,6 @@
 #include "frame/bindings.h"
 
-#include <string>
+#include <cstdio>
 
 #include "frame/messages.h"
 
@@ -15,9 +15,9 @@ namespace {
 
 /// Entries of the processor-specific libraries are named after the routine and the type.
 void* variant(char precision, const char* routine, int32_t type) {
-  const std::string name =
-      std::string("ozr_blas_") + precision + routine + "_" + std::to_string(type);
-  return ozr_CpuLibrarySymbol(name.c_str());
+  char name[32];
+  std::snprintf(name, sizeof name, "ozr_blas_%c%s_%d", precision, routine, type);
+  return ozr_CpuLibrarySymbol(name);
 }
 
 }  // namespace
