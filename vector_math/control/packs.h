@@ -153,6 +153,24 @@ inline Triple<V> look_up(const RealOf<V> (*table)[3], BitsOf<V> index) {
   }
 }
 
+template <class V>
+struct Quad {
+  V first, second, third, fourth;
+};
+
+template <class V>
+inline Quad<V> look_up(const RealOf<V> (*table)[4], BitsOf<V> index) {
+  if constexpr (lanes_of<V> == 1) {
+    const auto& row = table[index];
+    return {row[0], row[1], row[2], row[3]};
+  } else if constexpr (lanes_of<V> == 2) {
+    const RealOf<V>*a = table[index[0]], *b = table[index[1]];
+    const Double2 a01 = load<V>(a), a23 = load<V>(a + 2), b01 = load<V>(b), b23 = load<V>(b + 2);
+    return {_mm_unpacklo_pd(a01, b01), _mm_unpackhi_pd(a01, b01), _mm_unpacklo_pd(a23, b23),
+            _mm_unpackhi_pd(a23, b23)};
+  }
+}
+
 // ---- Masks ----
 
 /// One bit for each lane, lane 0 lowest.
