@@ -192,6 +192,16 @@ inline V select(MaskOf<V> mask, V yes, V no) {
   }
 }
 
+/// Whether an integer kept in the bits is odd.
+template <class V>
+inline MaskOf<V> odd_lanes(BitsOf<V> n) {
+  if constexpr (lanes_of<V> == 1) {
+    return (n & 1) != 0;
+  } else {
+    return std::bit_cast<MaskOf<V>>(BitsOf<V>{} - (n & 1));
+  }
+}
+
 // Tests go by the top of the encoding: the upper half of a double's, all of a float's, as a signed
 // integer. Its order is that of the values from +0 over +infinity to the NaNs; everything with a
 // sign is below 0.

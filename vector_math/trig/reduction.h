@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 
+#include "ozr_vector_math.h"
 #include "vector_math/control/packs.h"
 #include "vector_math/trig/trig_tables.h"
 
@@ -52,11 +54,23 @@ inline V sine_beyond(Quad<V> row, TwoPart<V> rest, SineTerms<V> terms) {
   return sum + ((terms.cosine * sine_high + (terms.sine * slope + errors)) + correction);
 }
 
+/// The answer of a periodic function for NaNs and infinities; false for numbers.
+template <class Real>
+inline bool not_finite(Real x, Real& r, int32_t& status) {
+  if (magnitude(x) <= std::numeric_limits<Real>::max()) return false;
+  status = is_nan(x) ? EFN_STATUS_OK : EFN_STATUS_ERRDOM;
+  r = is_nan(x) ? quieted(x) : default_nan<Real>;
+  return true;
+}
+
 /// sin x and cos x of any finite double to nearly its last place: one way for every element that a
 /// fast path leaves over.
 struct SineCosine {
   double sine, cosine;
 };
 SineCosine sine_cosine(double x);
+
+/// tan x likewise.
+double tangent(double x);
 
 }  // namespace ozr

@@ -10,8 +10,6 @@
 //
 // Beyond the range of these products, low and high accuracy reduce by all the bits of 1 / 2 pi that
 // matter, whole blocks at a time; the fastest level finishes such elements one by one.
-#include <limits>
-
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/reduction.h"
@@ -20,15 +18,6 @@ namespace ozr {
 namespace {
 
 enum class Wave { sine, cosine };
-
-/// The answer for NaNs and infinities; false for all numbers.
-template <class Real>
-bool not_finite(Real x, Real& r, int32_t& status) {
-  if (magnitude(x) <= std::numeric_limits<Real>::max()) return false;
-  status = is_nan(x) ? EFN_STATUS_OK : EFN_STATUS_ERRDOM;
-  r = is_nan(x) ? quieted(x) : default_nan<Real>;
-  return true;
-}
 
 /// What is left of x behind n half turns, and the parity of n in the sign bit.
 template <class V>

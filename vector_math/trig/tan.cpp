@@ -1,0 +1,112 @@
+// tan x for doubles.
+//
+//   |x| = q pi/2 + t,  |t| <= pi/4:   tan x = P(t)/Q(t) for even q, -Q(t)/P(t) for odd q
+//
+// High accuracy carries t in two parts and forms the leading terms and the quotient with a 64-bit
+// significand. From 128000 on, elements go through the one accurate routine, with their neighbours.
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/trig/reduction.h"
+
+namespace ozr {
+namespace {
+
+constexpr double p3 = -0.12828347040957438, p5 = 0.002805918241169989, p7 = -7.483634966612065e-06;
+constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00020844804422038708;
+
+int32_t any_tangent(double x, double& r) {
+  int32_t status = EFN_STATUS_OK;
+  if (!not_finite(x, r, status)) r = tangent(x);
+  return status;
+}
+
+template <class V>
+V quotient(V p, V q, BitsOf<V> quarters, V x) {
+  const MaskOf<V> odd = odd_lanes<V>(quarters);
+  const V r = select(odd, q, p) / select(odd, p, q);
+  return from_bits<V>(bits(r) ^ (quarters << 63) ^ (bits(x) & uint64_t{1} << 63));
+}
+
+/// The level of so many parts of pi/2, and its P and Q.
+template <class Level>
+struct Rational {
+  using Real = double;
+  static constexpr const char* name = "dTan_LA";
+  static constexpr int block = 2;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V v = magnitude(x);
+    const Rounded<V> n = round_by_adding(v * 0.6366197723675814, 0x1p52);
+    V t = v;
+    for (const double part : Level::pi_2_parts) t = t - n.value * part;
+    const V z = t * t;
+    r = quotient(t * Level::numerator(z), Level::denominator(z), n.integer, x);
+    return magnitude_from(x, 0x40FF4001);
+  }
+  static int32_t special(double x, double& r) { return any_tangent(x, r); }
+};
+
+struct Fast {
+  static constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
+                                          5.390302858158119e-15};
+  template <class V>
+  static V numerator(V z) {
+    return horner(z, 0.0012427749419586368, -0.12872306814578047, 1.155903417888681);
+  }
+  template <class V>
+  static V denominator(V z) {
+    return horner(z, 0.018463698006558116, -0.5140242055125616, 1.1559034178631502);
+  }
+};
+
+struct Low {
+  static constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
+                                          5.390302529957765e-15, 3.2820035428735005e-22};
+  template <class V>
+  static V numerator(V z) {
+    return horner(z, p7, p5, p3, 1.0);
+  }
+  template <class V>
+  static V denominator(V z) {
+    return horner(z, q6, q4, q2, 1.0);
+  }
+};
+
+struct High {
+  using Real = double;
+  static constexpr const char* name = "dTan_HA";
+  static constexpr int block = 2;
+  static constexpr Environment environment = {.x87 = 0x300};
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr double part1 = 1.5707963267341256, part2 = 6.077100506303966e-11,
+                     part3 = 2.0222662487959506e-21;  // of pi/2
+    const V v = magnitude(x);
+    const Rounded<V> n = round_by_adding(v * 0.6366197723675814, 0x1p52);
+    const V a = v - n.value * part1;  // exact
+    const V b = a - n.value * part2;
+    const V c = n.value * part3 - ((a - b) - n.value * part2);
+    const V high = b - c, low = (b - high) - c;
+    const V z = (high + low) * (high + low);
+    const V p_tail = (p7 * z + p5) * z, q_tail = (q6 * z + q4) * z;
+    const BitsOf<V> sign = (n.integer << 63) ^ (bits(x) & uint64_t{1} << 63);
+    for (int lane = 0; lane < lanes_of<V>; ++lane) {
+      const long double t = (long double){high[lane]} + low[lane], u = t * t;
+      const long double p = t * (1 + u * (p3 + (long double){p_tail[lane]}));
+      const long double q = 1 + u * (q2 + (long double){q_tail[lane]});
+      r[lane] = static_cast<double>((n.integer[lane] & 1) != 0 ? q / p : p / q);
+    }
+    r = from_bits<V>(bits(r) ^ sign);
+    return magnitude_from(x, 0x40FF4000);
+  }
+  static int32_t special(double x, double& r) { return any_tangent(x, r); }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Tan, kernel<Rational<Low>>, kernel<High>, kernel<Rational<Fast>>, 30.55f,
+                    44.43f, 23.0f)
+
+}  // namespace ozr

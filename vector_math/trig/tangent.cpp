@@ -1,0 +1,58 @@
+// tan x of any double, for the elements that the fast paths leave over.
+//
+//   x = j pi/32 + z,  |z| <= pi/64:  tan x by the series of row j
+//
+// Near the poles the row holds the series of tan x + 1/w, w = x - pi/2, and 1/w is taken off with its
+// rounding errors.
+#include "vector_math/trig/reduction.h"
+
+namespace ozr {
+
+double tangent(double x) {
+  if (magnitude(x) < 0x1p-252) return (0x1p55 * x - x) * 0x1p-55;
+  QuarterTurns turns = {{x, 0}, 0};
+  if (magnitude(x) >= 12800) turns = quarter_turns(x);
+  const auto [v, v_low] = turns.rest;
+
+  // z counts from the nearest step, w from the nearest quarter turn, 16 steps each.
+  constexpr double a1 = 0.09817477042452083, a2 = 1.6020900947399724e-13, a3 = 6.601874416867142e-25;
+  constexpr double b1 = 0.0981747704247482, b2 = -6.716466596861444e-14, b3 = 3.9801982271943437e-26;
+  const double y = v * 10.185916357881302;
+  const Rounded<double> k = round_by_adding(y, 0x1.8p52), m = round_by_adding(y, 0x1.8p56);
+  const double u = v - k.value * a1, z = u - k.value * a2;
+  const double z_low = (((u - z) - k.value * a2) - k.value * a3) + v_low;
+  const double w0 = v - m.value * b1, w1 = w0 - m.value * b2;
+  const double w_low = (((w0 - w1) - m.value * b2) - m.value * b3) + v_low;
+
+  const uint32_t j = (static_cast<uint32_t>(k.integer) + 16 * turns.quarters) % 32;
+  const double* row = tangent_rows[j];
+  const double constant = row[0], constant_low = row[1], slope_high = row[2], slope_low = row[3];
+  const double* c = row + 2;  // c[n] is the coefficient of z^n from n = 2 on
+  const double z2 = z * z, z4 = z2 * z2, z5 = z * z4, z8 = z4 * z4;
+  const double low_half =
+      ((c[3] * z + c[2]) * z2 + c[4] * z4) + ((c[6] * z + c[5]) + c[7] * z2) * z5;
+  const double high_half = (((c[9] * z + c[8]) + (c[11] * z + c[10]) * z2) + c[12] * z4) +
+                           ((c[14] * z + c[13]) + c[15] * z2) * z5;
+
+  const double linear = z * slope_low + z * slope_high;
+  const double rest = ((z * slope_low + (z * slope_high - linear)) +
+                       (slope_high + slope_low) * z_low) +
+                      constant_low;
+  double tail = (low_half + z8 * high_half) + rest;
+
+  const bool near_pole = 9 <= j && j <= 23;
+  if (!near_pole) {
+    const double sum = linear + constant;
+    return sum + (tail + (linear - (sum - constant)));
+  }
+  // 1/w in a part so short that its product with the short part of w is exact, and a correction.
+  const double w = from_bits<double>(bits(m.value * 6.716466596857464e-14 + w0) & ~uint64_t{0x3FFFF});
+  const double inverse = 1 / w;
+  const double inverse_high = from_bits<double>(bits(inverse) & 0xFFFFFFF800000000);
+  const double leading = inverse_high - constant, sum = linear - leading;
+  tail = tail + (linear - (leading + sum));
+  tail = tail - inverse * ((1 - inverse_high * w) - inverse * ((w1 - w) + w_low));
+  return sum + tail;
+}
+
+}  // namespace ozr
