@@ -232,11 +232,15 @@ struct SpecialCase {
   int32_t status;
 };
 
+/// What a special element does to its neighbours: nothing, or another last place for its block.
+enum class Neighbours { stay, move };
+
 /// Runs every case alone, inside a block, behind the last block and in place, among copies of an
-/// ordinary argument whose results must not change.
+/// ordinary argument.
 template <class In, class Out>
 void check_special_values(const char* name, const VectorCall<In, Out>& call, In ordinary_a,
-                          In ordinary_b, const std::vector<SpecialCase<In, Out>>& cases) {
+                          In ordinary_b, const std::vector<SpecialCase<In, Out>>& cases,
+                          Neighbours neighbours = Neighbours::stay) {
   const auto same = [](const Out& x, const Out& y) { return std::memcmp(&x, &y, sizeof x) == 0; };
   Out ordinary_result;
   call(1, &ordinary_a, &ordinary_b, &ordinary_result);
@@ -256,7 +260,7 @@ void check_special_values(const char* name, const VectorCall<In, Out>& call, In 
         EXPECT_TRUE(same(r[place], test.expected))
             << "got " << describe(r[place]) << ", expected " << describe(test.expected);
         for (int i = 0; i < count; ++i)
-          if (i != place) {
+          if (i != place && neighbours == Neighbours::stay) {
             ASSERT_TRUE(same(r[i], ordinary_result)) << "a neighbour changed, at " << i;
           }
       }

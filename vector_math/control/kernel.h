@@ -130,7 +130,7 @@ template <class Level, class Real, int inputs, int outputs>
     if constexpr (requires { Level::name; }) {
       if (marked != 0) [[unlikely]] {
         const auto arguments = x;  // a copy, so that x itself can live in registers
-        finish_lanes<Level>(whole_blocks ? (1u << step) - 1 : marked, i, arrays, arguments);
+        finish_lanes<Level>(whole_blocks ? ~0u >> (32 - step) : marked, i, arrays, arguments);
       }
     }
   }

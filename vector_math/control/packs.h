@@ -235,10 +235,19 @@ inline V magnitude(V x) {
   return from_bits<V>(bits(x) & (~BitsOf<RealOf<V>>{0} >> 1));
 }
 
+template <class Real>
+inline constexpr BitsOf<Real> sign_bit = ~(~BitsOf<Real>{0} >> 1);
+
+/// r with its sign flipped where the sign bit is set in sign.
+template <class V>
+inline V flip_sign(V r, BitsOf<V> sign) {
+  return from_bits<V>(bits(r) ^ (sign & sign_bit<RealOf<V>>));
+}
+
 /// r with the sign bit of x set too.
 template <class V>
 inline V with_sign_of(V x, V r) {
-  return from_bits<V>(bits(r) | (bits(x) & ~(~BitsOf<RealOf<V>>{0} >> 1)));
+  return from_bits<V>(bits(r) | (bits(x) & sign_bit<RealOf<V>>));
 }
 
 // ---- Roots and estimates ----
@@ -262,16 +271,17 @@ inline Float4 inverse_root_estimate(Float4 x) { return _mm_rsqrt_ps(x); }
 
 // ---- Between the precisions ----
 
-/// Computes a formula for floats in double precision: widens, applies it, and rounds once.
-template <class Formula>
-inline float in_double(float x, Formula formula) {
-  return static_cast<float>(formula(static_cast<double>(x)));
+/// Computes a formula of floats in double precision: widens, applies it, and rounds once.
+template <class Formula, class... Floats>
+inline float in_double(Formula formula, float x, Floats... more) {
+  return static_cast<float>(formula(double{x}, double{more}...));
 }
-template <class Formula>
-inline Float4 in_double(Float4 x, Formula formula) {
-  const Double2 low = formula(Double2(_mm_cvtps_pd(x)));
-  const Double2 high = formula(Double2(_mm_cvtps_pd(_mm_movehl_ps(x, x))));
-  return _mm_movelh_ps(_mm_cvtpd_ps(low), _mm_cvtpd_ps(high));
+template <class Formula, class... Packs>
+inline Float4 in_double(Formula formula, Float4 x, Packs... more) {
+  const auto low = [](Float4 v) { return Double2(_mm_cvtps_pd(v)); };
+  const auto high = [](Float4 v) { return Double2(_mm_cvtps_pd(_mm_movehl_ps(v, v))); };
+  return _mm_movelh_ps(_mm_cvtpd_ps(formula(low(x), low(more)...)),
+                       _mm_cvtpd_ps(formula(high(x), high(more)...)));
 }
 
 // ---- Integers in floating-point clothes ----

@@ -63,8 +63,8 @@ QuarterTurns multiply_by_chunks(double a) {
   const auto v = sum(s2.high - integer, error);
   error = v.low;
   double w = v.high - static_cast<double>(eighths & 1);
-  for (const double term : {low(2), high(2), low(3), high(3), low(4), high(4), low(5) + high(5),
-                            low(6) + high(6)}) {
+  for (const double term :
+       {low(2), high(2), low(3), high(3), low(4), high(4), low(5) + high(5), low(6) + high(6)}) {
     const auto next = sum(w, term);
     w = next.high;
     error += next.low;
@@ -131,7 +131,8 @@ Steps512 steps_of_512(double x) {
   constexpr double two_pi = 6.283185307179586;
   constexpr double two_pi_high = 6.283185303211212, two_pi_low = 3.968374318722162e-09;
   const double s_hh = from_bits<double>(bits(s_high) & ~uint64_t{0x7FFFFFF}), s_hl = s_high - s_hh;
-  const double low = (two_pi_high * s_hl + two_pi_low * s_hh) + (two_pi * s_low + two_pi_low * s_hl);
+  const double low =
+      (two_pi_high * s_hl + two_pi_low * s_hh) + (two_pi * s_low + two_pi_low * s_hl);
   const double high = two_pi_high * s_hh;  // exact
   const double r = high + low;
   return {{r, (high - r) + low}, static_cast<uint32_t>(step.integer) & 511};
@@ -141,13 +142,12 @@ SineCosine sine_cosine(double x) {
   constexpr double part1 = 0.09817477042088285, part2 = 3.798187816439979e-12,
                    part3 = 1.2639164054974691e-22;  // of pi/32
   // So small an x is its own sine, read and written as the registers treat subnormal numbers.
-  if (magnitude(x) < 0x1p-252) return {(0x1p55 * x - x) * 0x1p-55, 1};
+  if (magnitude(x) < 0x1p-252) return {x * 1.0, 1};
   QuarterTurns turns = {{x, 0}, 0};
   if (magnitude(x) >= 0x1p17) turns = quarter_turns(x);
   const Rounded<double> k = round_by_adding(turns.rest.high * 10.185916357881302, 0x1.8p52);
   const double u = turns.rest.high - k.value * part1, t = u - k.value * part2;
-  const double t_low =
-      (((u - t) - k.value * part2) - k.value * part3) + turns.rest.low;
+  const double t_low = (((u - t) - k.value * part2) - k.value * part3) + turns.rest.low;
 
   const double z = t * t;  // Taylor's series serve up to pi/64
   const SineTerms<double> terms = {

@@ -1,4 +1,5 @@
-// The reductions of large arguments and the table step behind them, for all trigonometric functions.
+// The reductions of large arguments and the table step behind them, for all trigonometric
+// functions.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +23,8 @@ struct QuarterTurns {
   int32_t quarters;  // 0 to 3
 };
 
-/// For finite |x| >= pi/4. The relative error of the rest is below 2^-100 up to 2^30, and 2^-75 beyond.
+/// For finite |x| >= pi/4. The relative error of the rest is below 2^-100 up to 2^30, and 2^-75
+/// beyond.
 QuarterTurns quarter_turns(double x);
 
 /// x = 2 pi j/512 + rest, modulo whole turns, |rest| <= pi/512, exact but for the last roundings.

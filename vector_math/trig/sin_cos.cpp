@@ -1,12 +1,13 @@
-// sin x and cos x for doubles.
+// sin x and cos x for doubles and floats.
 //
-// The faster levels count half turns n and take a polynomial in what is left; the cosine is the sine a
-// quarter turn on, reached by half an n:
+// The faster levels count half turns n and take a polynomial in what is left; the cosine is the
+// sine a quarter turn on, reached by half an n:
 //
 //   sin x = (-1)^n sin(|x| - n pi) sign x,    cos x = (-1)^n sin(x - (n - 1/2) pi)
 //
-// High accuracy counts steps of pi/256 and adds to the sine at the step (a table row) the small rest
-// in two parts. Multiples of pi are taken off in parts with so few bits that the products are exact.
+// High accuracy counts steps of pi/256 and adds to the sine at the step (a table row) the small
+// rest in two parts. Multiples of pi are taken off in parts with so few bits that the products are
+// exact.
 //
 // Beyond the range of these products, low and high accuracy reduce by all the bits of 1 / 2 pi that
 // matter, whole blocks at a time; the fastest level finishes such elements one by one.
@@ -19,25 +20,32 @@ namespace {
 
 enum class Wave { sine, cosine };
 
-/// What is left of x behind n half turns, and the parity of n in the sign bit.
+/// What is left of x behind n half turns, and the sign that the sine of that takes.
 template <class V>
 struct HalfTurns {
   V rest;
   BitsOf<V> sign;
-  MaskOf<V> too_large;
+  V counted;  // what n was counted in: |x|, or x + pi/2 for the cosine
 };
 
-template <Wave wave, class V, int parts>
-HalfTurns<V> half_turns(V x, const double (&pi_parts)[parts]) {
-  constexpr double inverse_pi = 0.3183098861837907, shifter = 0x1.8p52;
-  const V y = wave == Wave::cosine ? x + 1.5707963267948966 : magnitude(x);
+template <Wave wave, class V, size_t parts>
+HalfTurns<V> half_turns(V x, const RealOf<V> (&pi_parts)[parts]) {
+  using Real = RealOf<V>;
+  constexpr bool is_double = std::is_same_v<Real, double>;
+  constexpr Real pi_2 = Real(1.5707963267948966), inverse_pi = Real(0.3183098861837907);
+  constexpr Real shifter = is_double ? Real(0x1.8p52) : Real(0x1.8p23);
+  const V y = wave == Wave::cosine ? x + pi_2 : magnitude(x);
   const Rounded<V> n = round_by_adding(y * inverse_pi, shifter);
-  const V multiple = wave == Wave::cosine ? n.value - 0.5 : n.value;
+  const V multiple = wave == Wave::cosine ? n.value - Real(0.5) : n.value;
   V rest = wave == Wave::cosine ? x : y;
-  for (const double part : pi_parts) rest = rest - multiple * part;
-  BitsOf<V> sign = n.integer << 63;
-  if constexpr (wave == Wave::sine) sign ^= bits(x) & uint64_t{1} << 63;
-  return {rest, sign, all_lanes<V>(wave == Wave::cosine ? 0x1p23 : 0x1p24) < magnitude(y)};
+  for (const Real part : pi_parts) rest = rest - multiple * part;
+  const BitsOf<V> parity = n.integer << (is_double ? 63 : 31);
+  return {rest, wave == Wave::cosine ? parity : parity ^ bits(x), y};
+}
+
+template <Wave wave, class V>
+MaskOf<V> too_far(V counted) {
+  return all_lanes<V>(wave == Wave::cosine ? 0x1p23 : 0x1p24) < magnitude(counted);
 }
 
 // ---- The fastest level: degree 9, absolute error 6e-9 ----
@@ -51,12 +59,12 @@ struct Fast {
   static MaskOf<V> ordinary(V x, V& r) {
     constexpr double pi_parts[] = {3.141592502593994, 1.5099578831723193e-07,
                                    1.0780605716316238e-14};
-    const auto [t, sign, too_large] = half_turns<wave>(x, pi_parts);
+    const auto [t, sign, counted] = half_turns<wave>(x, pi_parts);
     const V z = t * t;
     const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
                        -0.1666665955042783);
-    r = from_bits<V>(bits((p * z) * t + t) ^ sign);
-    return too_large;
+    r = flip_sign((p * z) * t + t, sign);
+    return too_far<wave>(counted);
   }
 
   static int32_t special(double x, double& r) {
@@ -74,17 +82,10 @@ struct Fast {
 template <Wave wave, class V>
 V by_512_rows(BitsOf<V> j, TwoPart<V> rest) {
   const V t = rest.high, z = t * t;
-  const SineTerms<V> terms = {
-      horner(z, 0.008333322932609515, -0.1666666666665455) * z * t,
-      horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z};
+  const SineTerms<V> terms = {horner(z, 0.008333322932609515, -0.1666666666665455) * z * t,
+                              horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z};
   const BitsOf<V> row = wave == Wave::cosine ? j + 128 : j;  // a quarter turn on
   return sine_beyond<V>(look_up<V>(sine_rows_512, row & 511), rest, terms);
-}
-
-/// The sign that a sine worked out for |x| takes from x.
-template <class V>
-V signed_like(V x, V r) {
-  return from_bits<V>(bits(r) ^ (bits(x) & (BitsOf<RealOf<V>>{1} << 63)));
 }
 
 /// Any element of a block that holds a large one.
@@ -94,7 +95,7 @@ int32_t by_all_bits(double x, double& r) {
   if (not_finite(x, r, status)) return status;
   const auto [rest, j] = steps_of_512(wave == Wave::cosine ? x : magnitude(x));
   r = by_512_rows<wave, double>(j, rest);
-  if (wave == Wave::sine) r = signed_like(x, r);
+  if (wave == Wave::sine) r = flip_sign(r, bits(x));
   return EFN_STATUS_OK;
 }
 
@@ -110,7 +111,7 @@ struct Low {
   static MaskOf<V> ordinary(V x, V& r) {
     constexpr double pi_parts[] = {3.141592502593994, 1.5099578831723193e-07, 1.078060505991553e-14,
                                    6.564007085747001e-22};
-    const auto [t, sign, too_large] = half_turns<wave>(x, pi_parts);
+    const auto [t, sign, counted] = half_turns<wave>(x, pi_parts);
     const V z = t * t;
     const V p = wave == Wave::cosine
                     ? horner(z, -7.37280909726507e-13, 1.6048055576979365e-10,
@@ -119,8 +120,8 @@ struct Low {
                     : horner(z, -7.373344533110665e-13, 1.6048095404959637e-10,
                              -2.505188027386288e-08, 2.7557316600552628e-06,
                              -0.00019841269825056256, 0.008333333333285542, -0.16666666666666186);
-    r = from_bits<V>(bits((p * z) * t + t) ^ sign);
-    return too_large;
+    r = flip_sign((p * z) * t + t, sign);
+    return too_far<wave>(counted);
   }
   static int32_t special(double x, double& r) { return by_all_bits<wave>(x, r); }
 };
@@ -144,10 +145,116 @@ struct High {
     const V t_low = ((u - t) - n.value * part2) - n.value * part3;
 
     r = by_512_rows<wave, V>(n.integer, {t, t_low});
-    if constexpr (wave == Wave::sine) r = signed_like(x, r);
+    if constexpr (wave == Wave::sine) r = flip_sign(r, bits(x));
     return all_lanes<V>(0x1p16) < magnitude(x);
   }
   static int32_t special(double x, double& r) { return by_all_bits<wave>(x, r); }
+};
+
+// ---- Floats ----
+
+template <Wave wave>
+int32_t any_float(float x, float& r) {
+  int32_t status = EFN_STATUS_OK;
+  if (not_finite(x, r, status)) return status;
+  const auto [sine, cosine] = sine_cosine(x);
+  r = static_cast<float>(wave == Wave::sine ? sine : cosine);
+  return EFN_STATUS_OK;
+}
+
+constexpr int32_t float_limit = 0x461C4000;  // 10000
+
+struct FloatSineFast {
+  using Real = float;
+  static constexpr const char* name = "sSin_LA";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr float pi_parts[] = {3.140625f, 9.67653585e-4f};
+    const auto [t, sign, counted] = half_turns<Wave::sine>(x, pi_parts);
+    const V z = t * t;
+    const V p = horner(z, -1.98096022e-4f, 8.33306648e-3f, -0.166666597f);
+    r = flip_sign(p * (t * z) + t, sign);
+    return magnitude_from(x, 0x48800000);  // 2^18: up to there n times the first part is exact
+  }
+  static int32_t special(float x, float& r) { return any_float<Wave::sine>(x, r); }
+};
+
+struct FloatSineLow {
+  using Real = float;
+  static constexpr const char* name = "sSin_LA";
+  static constexpr int block = 8;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr float pi_parts[] = {3.140625f, 9.67502594e-4f, 1.50990672e-7f, 5.12668814e-12f};
+    const auto [t, sign, counted] = half_turns<Wave::sine>(x, pi_parts);
+    const V z = t * t;
+    const V p = horner(z, 2.60799993e-6f, -1.98106995e-4f, 8.33307486e-3f, -0.166666582f) * z;
+    r = flip_sign(p * t + t, sign);
+    return magnitude_from(x, float_limit + 1);
+  }
+  static int32_t special(float x, float& r) { return any_float<Wave::sine>(x, r); }
+};
+
+/// A NaN passes through the formula, and does not send its block to the routine.
+struct FloatCosineFast {
+  using Real = float;
+  static constexpr const char* name = "vsCos";
+  static constexpr int block = 32;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr float pi_parts[] = {3.140625f, 0.0009675026f, 1.509958e-07f};
+    const auto [t, sign, counted] = half_turns<Wave::cosine>(x, pi_parts);
+    const V z = t * t;
+    r = flip_sign((z * (-0.16612919f + z * 0.007656545f)) * t + t, sign);
+    return all_lanes<V>(10000) < magnitude(x);
+  }
+  static int32_t special(float x, float& r) { return any_float<Wave::cosine>(x, r); }
+};
+
+struct FloatCosineLow {
+  using Real = float;
+  static constexpr const char* name = "vsCos";
+  static constexpr int block = 32;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr float pi_parts[] = {3.140625f, 0.0009675026f, 1.5099067e-07f, 5.126688e-12f};
+    const auto [t, sign, counted] = half_turns<Wave::cosine>(x, pi_parts);
+    const V z = t * t;
+    const V p = z * horner(z, 2.6057805e-06f, -0.00019809602f, 0.0083330665f, -0.1666666f);
+    r = flip_sign(p * t + t, sign);
+    return all_lanes<V>(10000) < magnitude(x);
+  }
+  static int32_t special(float x, float& r) { return any_float<Wave::cosine>(x, r); }
+};
+
+/// The half turns are counted in floats; what is left, and its sine, are doubles.
+template <Wave wave>
+struct FloatHigh {
+  using Real = float;
+  static constexpr const char* name = wave == Wave::sine ? "sSin_HA" : "sCos_HA";
+  static constexpr int block = 16;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V turned = wave == Wave::cosine ? x + 1.5707963705062866f : x;
+    const Rounded<V> n = round_by_adding(turned * 0.318309873f, 0x1.8p23f);
+    const V multiple = wave == Wave::cosine ? n.value - 0.5f : n.value;
+    const V sine = in_double(
+        [](auto k, auto y) {
+          const auto t = (k * -3.1415926535846666 + y) - k * 5.1266883031890378e-12;
+          return horner(t * t, 2.6079999999999998e-6, -1.9810699999999999e-4, 8.3330750000000006e-3,
+                        -0.166666589, 1.0000000019999999) *
+                 t;
+        },
+        multiple, x);
+    r = flip_sign(sine, n.integer << 31);
+    return magnitude_from(x, float_limit + 1);
+  }
+  static int32_t special(float x, float& r) { return any_float<wave>(x, r); }
 };
 
 }  // namespace
@@ -156,5 +263,10 @@ OZR_VECTOR_FUNCTION(d, Sin, kernel<Low<Wave::sine>>, kernel<High<Wave::sine>>,
                     kernel<Fast<Wave::sine>>, 16.5f, 24.98f, 12.47f)
 OZR_VECTOR_FUNCTION(d, Cos, kernel<Low<Wave::cosine>>, kernel<High<Wave::cosine>>,
                     kernel<Fast<Wave::cosine>>, 12.35f, 23.87f, 10.22f)
+
+OZR_VECTOR_FUNCTION(s, Sin, kernel<FloatSineLow>, kernel<FloatHigh<Wave::sine>>,
+                    kernel<FloatSineFast>, 6.41f, 9.91f, 5.54f)
+OZR_VECTOR_FUNCTION(s, Cos, kernel<FloatCosineLow>, kernel<FloatHigh<Wave::cosine>>,
+                    kernel<FloatCosineFast>, 6.65f, 9.39f, 5.79f)
 
 }  // namespace ozr

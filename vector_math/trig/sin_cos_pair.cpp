@@ -1,10 +1,12 @@
-// sin x together with cos x, for doubles.
+// sin x together with cos x, for doubles and floats.
 //
 //   x = K s + t,   s = pi/32, pi/2 or pi/64 for the fastest level, low and high accuracy
 //
-// The fastest and the high-accuracy level take sin K s and cos K s from a table and short series in t;
-// low accuracy has longer ones and exchanges sine and cosine by the quarter turn. What is too large for
-// these reductions, and whole blocks around it, goes through the one accurate routine.
+// The fastest and the high-accuracy level take sin K s and cos K s from a table and short series in
+// t; low accuracy has longer ones and exchanges sine and cosine by the quarter turn. What is too
+// large for these reductions, and whole blocks around it, goes through the one accurate routine.
+#include <initializer_list>
+
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/reduction.h"
@@ -12,19 +14,23 @@
 namespace ozr {
 namespace {
 
-constexpr uint64_t sign_bit = uint64_t{1} << 63;
-
-template <class V>
-V with_sign_flipped(V r, BitsOf<V> sign) {
-  return from_bits<V>(bits(r) ^ (sign & sign_bit));
-}
-
-int32_t any_sine_cosine(double x, double& sine, double& cosine) {
+template <class Real>
+int32_t any_sine_cosine(Real x, Real& sine, Real& cosine) {
   int32_t status = EFN_STATUS_OK;
   if (not_finite(x, sine, status)) return cosine = sine, status;
   const auto both = sine_cosine(x);
-  sine = both.sine, cosine = both.cosine;
+  sine = static_cast<Real>(both.sine), cosine = static_cast<Real>(both.cosine);
   return EFN_STATUS_OK;
+}
+
+/// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
+/// before.
+template <class V>
+void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
+  constexpr int to_sign = sizeof(RealOf<V>) * 8 - 2;
+  const MaskOf<V> odd = odd_lanes<V>(quarters);
+  sine = flip_sign(select(odd, ct, st), quarters << to_sign);
+  cosine = flip_sign(select(odd, st, ct), (quarters + 1) << to_sign);
 }
 
 struct Fast {
@@ -42,7 +48,7 @@ struct Fast {
     const V st = ((z * (1.0 / 120) + (-1.0 / 6)) * z + 1.0) * t;
     const V ct = (z * (1.0 / 24) + -0.5) * z + 1.0;
     const auto [sa, ca] = look_up<V>(sine_cosine_64, k.integer & 63);
-    sine = with_sign_flipped(sa * ct + ca * st, bits(x));
+    sine = flip_sign(sa * ct + ca * st, bits(x));
     cosine = ca * ct - sa * st;
     return magnitude_from(x, 0x40FF4000);  // 128000
   }
@@ -58,8 +64,8 @@ struct Low {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
-    constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08, 5.390302529957765e-15,
-                                     3.2820035428735005e-22};
+    constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
+                                     5.390302529957765e-15, 3.2820035428735005e-22};
     const V v = magnitude(x);
     const Rounded<V> q = round_by_adding(v * 0.6366197723675814, 0x1p52);
     V t = v;
@@ -68,14 +74,11 @@ struct Low {
     const V st = t * (1.0 + z * horner(z, 1.58969099521155e-10, -2.5050760253406863e-08,
                                        2.7557313707070068e-06, -0.0001984126982985795,
                                        0.00833333333332249, -0.16666666666666632));
-    const V ct = 1.0 + z * horner(z, -1.1359647557788195e-11, 2.087572321298175e-09,
-                                  -2.7557314351390663e-07, 2.480158728947673e-05,
-                                  -0.001388888888887411, 0.0416666666666666, -0.5);
-    // Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a
-    // quarter before.
-    const MaskOf<V> odd = odd_lanes<V>(q.integer);
-    sine = with_sign_flipped(select(odd, ct, st), (q.integer << 62) ^ bits(x));
-    cosine = with_sign_flipped(select(odd, st, ct), (q.integer + 1) << 62);
+    const V ct =
+        1.0 + z * horner(z, -1.1359647557788195e-11, 2.087572321298175e-09, -2.7557314351390663e-07,
+                         2.480158728947673e-05, -0.001388888888887411, 0.0416666666666666, -0.5);
+    by_quarter(q.integer, st, ct, sine, cosine);
+    sine = flip_sign(sine, bits(x));
     return magnitude_from(x, 0x40FF4001);
   }
   static int32_t special(double x, double& sine, double& cosine) {
@@ -103,7 +106,7 @@ struct High {
     const auto sine_from = [&](BitsOf<V> row) {
       return sine_beyond<V>(look_up<V>(sine_rows_128, row & 127), rest, terms);
     };
-    sine = with_sign_flipped(sine_from(k.integer), bits(x));
+    sine = flip_sign(sine_from(k.integer), bits(x));
     cosine = sine_from(k.integer + 32);
     return magnitude_from(x, 0x40F60000);  // 90112
   }
@@ -112,8 +115,93 @@ struct High {
   }
 };
 
+// ---- Floats ----
+
+template <class V>
+Rounded<V> float_quarters(V x) {
+  return round_by_adding(x * 0.636619747f, 0x1.8p23f);
+}
+
+struct FloatFast {
+  using Real = float;
+  static constexpr const char* name = "sSinCos_LA";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+    const Rounded<V> n = float_quarters(x);
+    const V t = ((x - n.value * 1.5703125f) - n.value * 4.83751297e-4f) - n.value * 7.54979013e-8f;
+    const V z = t * t;
+    const V st = horner(z, 8.16328172e-3f, -0.166633904f, 1.0f) * t;
+    const V ct = horner(z, 0.040458452f, -0.499760568f, 1.0f);
+    by_quarter(n.integer, st, ct, sine, cosine);
+    return magnitude_from(x, 0x48000000);  // 2^17: up to there n times the first part is exact
+  }
+  static int32_t special(float x, float& sine, float& cosine) {
+    return any_sine_cosine(x, sine, cosine);
+  }
+};
+
+struct FloatLow {
+  using Real = float;
+  static constexpr const char* name = "sSinCos_LA";
+  static constexpr int block = 8;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+    const Rounded<V> n = float_quarters(x);
+    V t = x;
+    for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
+      t = t - n.value * part;
+    const V z = t * t;
+    const V st = horner(z, -1.95152825e-4f, 8.3321603e-3f, -0.166666552f, 1.0f) * t;
+    const V ct = horner(z, 2.44331568e-5f, -1.38873165e-3f, 0.0416666456f, -0.5f, 1.0f);
+    by_quarter(n.integer, st, ct, sine, cosine);
+    return magnitude_from(x, 0x461C4001);  // beyond 10000
+  }
+  static int32_t special(float x, float& sine, float& cosine) {
+    return any_sine_cosine(x, sine, cosine);
+  }
+};
+
+struct FloatHigh {
+  using Real = float;
+  static constexpr const char* name = "sSinCos_HA";
+  static constexpr int block = 8;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+    const Rounded<V> n = float_quarters(x);
+    const auto rest = [](auto k, auto y) {
+      return (k * -1.5707963267923333 + y) - k * 2.5633441515945189e-12;
+    };
+    const V st = in_double(
+        [&](auto k, auto y) {
+          const auto t = rest(k, y);
+          return horner(t * t, -1.9515283190447318e-4, 8.3321607615217657e-3, -0.16666654612881793,
+                        1.0) *
+                 t;
+        },
+        n.value, x);
+    const V ct = in_double(
+        [&](auto k, auto y) {
+          const auto t = rest(k, y);
+          return horner(t * t, 2.4433157058349041e-5, -1.3887316254360454e-3, 0.041666645682975567,
+                        -0.5, 1.0);
+        },
+        n.value, x);
+    by_quarter(n.integer, st, ct, sine, cosine);
+    return magnitude_from(x, 0x461C4001);
+  }
+  static int32_t special(float x, float& sine, float& cosine) {
+    return any_sine_cosine(x, sine, cosine);
+  }
+};
+
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, SinCos, kernel<Low>, kernel<High>, kernel<Fast>, 29.23f, 34.34f, 23.21f)
+
+OZR_VECTOR_FUNCTION(s, SinCos, kernel<FloatLow>, kernel<FloatHigh>, kernel<FloatFast>, 10.65f,
+                    17.79f, 8.91f)
 
 }  // namespace ozr

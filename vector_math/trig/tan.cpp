@@ -1,9 +1,11 @@
-// tan x for doubles.
+// tan x for doubles and floats.
 //
 //   |x| = q pi/2 + t,  |t| <= pi/4:   tan x = P(t)/Q(t) for even q, -Q(t)/P(t) for odd q
 //
 // High accuracy carries t in two parts and forms the leading terms and the quotient with a 64-bit
 // significand. From 128000 on, elements go through the one accurate routine, with their neighbours.
+#include <initializer_list>
+
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/reduction.h"
@@ -14,9 +16,10 @@ namespace {
 constexpr double p3 = -0.12828347040957438, p5 = 0.002805918241169989, p7 = -7.483634966612065e-06;
 constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00020844804422038708;
 
-int32_t any_tangent(double x, double& r) {
+template <class Real>
+int32_t any_tangent(Real x, Real& r) {
   int32_t status = EFN_STATUS_OK;
-  if (!not_finite(x, r, status)) r = tangent(x);
+  if (!not_finite(x, r, status)) r = static_cast<Real>(tangent(x));
   return status;
 }
 
@@ -24,7 +27,7 @@ template <class V>
 V quotient(V p, V q, BitsOf<V> quarters, V x) {
   const MaskOf<V> odd = odd_lanes<V>(quarters);
   const V r = select(odd, q, p) / select(odd, p, q);
-  return from_bits<V>(bits(r) ^ (quarters << 63) ^ (bits(x) & uint64_t{1} << 63));
+  return flip_sign(r, (quarters << (sizeof(RealOf<V>) * 8 - 1)) ^ bits(x));
 }
 
 /// The level of so many parts of pi/2, and its P and Q.
@@ -91,22 +94,87 @@ struct High {
     const V high = b - c, low = (b - high) - c;
     const V z = (high + low) * (high + low);
     const V p_tail = (p7 * z + p5) * z, q_tail = (q6 * z + q4) * z;
-    const BitsOf<V> sign = (n.integer << 63) ^ (bits(x) & uint64_t{1} << 63);
     for (int lane = 0; lane < lanes_of<V>; ++lane) {
       const long double t = (long double){high[lane]} + low[lane], u = t * t;
       const long double p = t * (1 + u * (p3 + (long double){p_tail[lane]}));
       const long double q = 1 + u * (q2 + (long double){q_tail[lane]});
       r[lane] = static_cast<double>((n.integer[lane] & 1) != 0 ? q / p : p / q);
     }
-    r = from_bits<V>(bits(r) ^ sign);
+    r = flip_sign(r, (n.integer << 63) ^ bits(x));
     return magnitude_from(x, 0x40FF4000);
   }
   static int32_t special(double x, double& r) { return any_tangent(x, r); }
+};
+
+// ---- Floats ----
+
+struct FloatFast {
+  using Real = float;
+  static constexpr const char* name = "sTan_LA";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V v = magnitude(x);
+    const Rounded<V> n = round_by_adding(v * 0.636619747f, 0x1.8p23f);
+    const V t = ((v - n.value * 1.5703125f) - n.value * 4.83751297e-4f) - n.value * 7.54979013e-8f;
+    const V z = t * t;
+    const V p = (-0.0958017707f * z + 1.0f) * t;
+    r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
+    return magnitude_from(x, 0x48000000);  // 2^17: up to there n times the first part is exact
+  }
+  static int32_t special(float x, float& r) { return any_tangent(x, r); }
+};
+
+struct FloatLow {
+  using Real = float;
+  static constexpr const char* name = "sTan_LA";
+  static constexpr int block = 4;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V v = magnitude(x);
+    const Rounded<V> n = round_by_adding(v * 0.636619747f, 0x1.8p23f);
+    V t = v;
+    for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
+      t = t - n.value * part;
+    const V z = t * t;
+    const V p = (-0.0958017707f * z) * t + t;
+    r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
+    return magnitude_from(x, 0x461C4001);  // beyond 10000
+  }
+  static int32_t special(float x, float& r) { return any_tangent(x, r); }
+};
+
+struct FloatHigh {
+  using Real = float;
+  static constexpr const char* name = "sTan_HA";
+  static constexpr int block = 4;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V v = magnitude(x);
+    const Rounded<V> n = round_by_adding(v * 0.636619747f, 0x1.8p23f);
+    r = in_double(
+        [](auto k, auto y, auto odd) {
+          const auto t = (y - k * 1.5707963267923333) - k * 2.5633441515945189e-12;
+          const auto z = t * t;
+          const auto p = (-0.095801772300000004 * t) * z + t;
+          const auto q = horner(z, 0.0097168583499999996, -0.429135777, 1.0);
+          return select(odd == 1.0, q, p) / select(odd == 1.0, p, q);
+        },
+        n.value, v, whole_number<V>(n.integer & 1));
+    r = flip_sign(r, (n.integer << 31) ^ bits(x));
+    return magnitude_from(x, 0x461C4001);
+  }
+  static int32_t special(float x, float& r) { return any_tangent(x, r); }
 };
 
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, Tan, kernel<Rational<Low>>, kernel<High>, kernel<Rational<Fast>>, 30.55f,
                     44.43f, 23.0f)
+
+OZR_VECTOR_FUNCTION(s, Tan, kernel<FloatLow>, kernel<FloatHigh>, kernel<FloatFast>, 10.39f, 19.68f,
+                    9.65f)
 
 }  // namespace ozr

@@ -2,21 +2,23 @@
 //
 //   x = j pi/32 + z,  |z| <= pi/64:  tan x by the series of row j
 //
-// Near the poles the row holds the series of tan x + 1/w, w = x - pi/2, and 1/w is taken off with its
-// rounding errors.
+// Near the poles the row holds the series of tan x + 1/w, w = x - pi/2, and 1/w is taken off with
+// its rounding errors.
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {
 
 double tangent(double x) {
-  if (magnitude(x) < 0x1p-252) return (0x1p55 * x - x) * 0x1p-55;
+  if (magnitude(x) < 0x1p-252) return x * 1.0;
   QuarterTurns turns = {{x, 0}, 0};
   if (magnitude(x) >= 12800) turns = quarter_turns(x);
   const auto [v, v_low] = turns.rest;
 
   // z counts from the nearest step, w from the nearest quarter turn, 16 steps each.
-  constexpr double a1 = 0.09817477042452083, a2 = 1.6020900947399724e-13, a3 = 6.601874416867142e-25;
-  constexpr double b1 = 0.0981747704247482, b2 = -6.716466596861444e-14, b3 = 3.9801982271943437e-26;
+  constexpr double a1 = 0.09817477042452083, a2 = 1.6020900947399724e-13,
+                   a3 = 6.601874416867142e-25;
+  constexpr double b1 = 0.0981747704247482, b2 = -6.716466596861444e-14,
+                   b3 = 3.9801982271943437e-26;
   const double y = v * 10.185916357881302;
   const Rounded<double> k = round_by_adding(y, 0x1.8p52), m = round_by_adding(y, 0x1.8p56);
   const double u = v - k.value * a1, z = u - k.value * a2;
@@ -35,9 +37,9 @@ double tangent(double x) {
                            ((c[14] * z + c[13]) + c[15] * z2) * z5;
 
   const double linear = z * slope_low + z * slope_high;
-  const double rest = ((z * slope_low + (z * slope_high - linear)) +
-                       (slope_high + slope_low) * z_low) +
-                      constant_low;
+  const double rest =
+      ((z * slope_low + (z * slope_high - linear)) + (slope_high + slope_low) * z_low) +
+      constant_low;
   double tail = (low_half + z8 * high_half) + rest;
 
   const bool near_pole = 9 <= j && j <= 23;
@@ -46,7 +48,8 @@ double tangent(double x) {
     return sum + (tail + (linear - (sum - constant)));
   }
   // 1/w in a part so short that its product with the short part of w is exact, and a correction.
-  const double w = from_bits<double>(bits(m.value * 6.716466596857464e-14 + w0) & ~uint64_t{0x3FFFF});
+  const double w =
+      from_bits<double>(bits(m.value * 6.716466596857464e-14 + w0) & ~uint64_t{0x3FFFF});
   const double inverse = 1 / w;
   const double inverse_high = from_bits<double>(bits(inverse) & 0xFFFFFFF800000000);
   const double leading = inverse_high - constant, sum = linear - leading;
