@@ -1,0 +1,108 @@
+// How construction, integration and interpolation see a task: its functions, whatever the layout of
+// their values, its breakpoints, and the knots of quadratic splines.
+#pragma once
+
+#include <algorithm>
+
+#include "ozr_data_fitting.h"
+
+namespace ozr {
+
+/// The values of one function, breakpoint by breakpoint.
+template <class T>
+struct FunctionValues {
+  const T* first;
+  int64_t stride;
+  T operator[](int64_t i) const { return first[i * stride]; }
+};
+
+/// Breakpoint i is T(i) * step + first; callers form the step, each with its own rounding.
+template <class T>
+struct UniformPartition {
+  T first, step;
+  T operator[](int64_t i) const { return static_cast<T>(i) * step + first; }
+};
+
+template <class T>
+struct TaskView {
+  int64_t nx;
+  int64_t functions;  // at least 1
+  const T* x;         // the two ends only, when uniform
+  bool uniform;
+  bool interleaved;
+  const T* bc;
+  const void* const* y;
+  void* const* scoeff;
+
+  explicit TaskView(const DFTask1D& task)
+      : nx(task.nx),
+        functions(std::max<int64_t>(task.ny, 1)),
+        x(static_cast<const T*>(task.x)),
+        uniform((task.xhint & DF_UNIFORM) != 0),
+        interleaved(task.yhint == DF_INTERLEAVED),
+        bc(static_cast<const T*>(task.bc)),
+        y(task.y),
+        scoeff(task.scoeff) {}
+
+  FunctionValues<T> values(int64_t f) const {
+    if (interleaved) return {static_cast<const T*>(y[0]) + f, functions};
+    return {static_cast<const T*>(y[f]), 1};
+  }
+  T* coefficients(int64_t f) const { return static_cast<T*>(scoeff[f]); }
+};
+
+/// 0 when there is an address for every function, else the code of what is missing. The editors
+/// leave gaps: arrays that were never given, that are given one at a time, or that were given for
+/// fewer functions.
+inline int32_t missing_values(const DFTask1D& task) {
+  const int64_t needed = task.yhint == DF_INTERLEAVED ? 1 : std::max<int64_t>(task.ny, 1);
+  if (task.y == nullptr || task.y_slots < needed) return DF_BAD_Y;
+  return std::find(task.y, task.y + needed, nullptr) == task.y + needed ? DF_OK : DF_BAD_Y;
+}
+inline int32_t missing_coefficients(const DFTask1D& task) {
+  const int64_t needed = std::max<int64_t>(task.ny, 1);
+  if (task.scoeff == nullptr || task.scoeff_slots < needed) return DF_BAD_SCOEFF;
+  return std::find(task.scoeff, task.scoeff + needed, nullptr) == task.scoeff + needed
+             ? DF_OK
+             : DF_BAD_SCOEFF;
+}
+
+/// The knots t[0] to t[nx] of quadratic splines of type 1. The first and the last lie on the ends
+/// of the partition, and t[k] between the breakpoints k - 1 and k: as the task's internal
+/// conditions list them, evenly from the first to the last given, or halfway where none are given.
+/// Piece k of the spline runs from t[k] to t[k + 1] and is written in powers of the distance to
+/// breakpoint k.
+template <class T>
+class Knots {
+ public:
+  explicit Knots(const DFTask1D& task)
+      : nx_(task.nx),
+        x_(static_cast<const T*>(task.x)),
+        ic_(static_cast<const T*>(task.ic)),
+        uniform_((task.xhint & DF_UNIFORM) != 0),
+        even_((task.ic_type & DF_END_KNOTS) != 0),
+        spacing_(0) {
+    if (ic_ == nullptr) {
+      if (uniform_) spacing_ = (x_[1] - x_[0]) * (1 / static_cast<T>(nx_ - 1));
+    } else if (even_) {
+      spacing_ = (ic_[1] - ic_[0]) / static_cast<T>(nx_ - 2);
+    }
+  }
+
+  T operator[](int64_t k) const {
+    if (k <= 0) return x_[0];
+    if (k >= nx_) return x_[uniform_ ? 1 : nx_ - 1];
+    if (ic_ != nullptr) return even_ ? static_cast<T>(k - 1) * spacing_ + ic_[0] : ic_[k];
+    if (uniform_) return (static_cast<T>(k) - T(0.5)) * spacing_ + x_[0];
+    return (x_[k - 1] + x_[k]) * T(0.5);
+  }
+
+ private:
+  int64_t nx_;
+  const T* x_;
+  const T* ic_;
+  bool uniform_, even_;
+  T spacing_;
+};
+
+}  // namespace ozr
