@@ -192,6 +192,29 @@ inline V select(MaskOf<V> mask, V yes, V no) {
   }
 }
 
+inline bool negated(bool mask) { return !mask; }
+inline MaskOf<Double2> negated(MaskOf<Double2> mask) { return ~mask; }
+inline MaskOf<Float4> negated(MaskOf<Float4> mask) { return ~mask; }
+
+/// x where the mask is clear, +0 where it is set.
+template <class V>
+inline V zero_where(MaskOf<V> mask, V x) {
+  return select(mask, V{}, x);
+}
+
+/// 1 in the lanes of the mask, else 0.
+template <class V>
+inline BitsOf<V> one_where(MaskOf<V> mask) {
+  if constexpr (lanes_of<V> == 1) return mask;
+  else return BitsOf<V>{} - std::bit_cast<BitsOf<V>>(mask);
+}
+
+/// The smaller of two numbers; b when either is a NaN.
+inline double smaller(double a, double b) { return a < b ? a : b; }
+inline float smaller(float a, float b) { return a < b ? a : b; }
+inline Double2 smaller(Double2 a, Double2 b) { return _mm_min_pd(a, b); }
+inline Float4 smaller(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
+
 /// Whether an integer kept in the bits is odd.
 template <class V>
 inline MaskOf<V> odd_lanes(BitsOf<V> n) {
@@ -206,13 +229,15 @@ inline MaskOf<V> odd_lanes(BitsOf<V> n) {
 // integer. Its order is that of the values from +0 over +infinity to the NaNs; everything with a
 // sign is below 0.
 
-/// Applies a test of integers to the tops of all lanes.
-template <class V, class Test>
-inline MaskOf<V> test_tops(V x, Test test) {
+/// Applies a test of integers to the tops of all lanes of one or more packs.
+template <class Test, class V, class... Packs>
+inline MaskOf<V> test_tops(Test test, V x, Packs... more) {
   if constexpr (lanes_of<V> == 1) {
-    return test(static_cast<int32_t>(bits(x) >> (sizeof(V) * 8 - 32)));
+    const auto top = [](V v) { return static_cast<int32_t>(bits(v) >> (sizeof(V) * 8 - 32)); };
+    return test(top(x), top(more)...);
   } else {
-    const MaskOf<Float4> words = test(std::bit_cast<MaskOf<Float4>>(x));
+    const MaskOf<Float4> words =
+        test(std::bit_cast<MaskOf<Float4>>(x), std::bit_cast<MaskOf<Float4>>(more)...);
     if constexpr (lanes_of<V> == 4) return words;
     if constexpr (lanes_of<V> == 2)
       return std::bit_cast<MaskOf<V>>(__builtin_shuffle(words, MaskOf<Float4>{1, 1, 3, 3}));
@@ -221,13 +246,13 @@ inline MaskOf<V> test_tops(V x, Test test) {
 
 template <class V>
 inline MaskOf<V> top_outside(V x, int32_t lowest, int32_t highest) {
-  return test_tops(x, [=](auto top) { return (top < lowest) | (top > highest); });
+  return test_tops([=](auto top) { return (top < lowest) | (top > highest); }, x);
 }
 
 /// Whether |x| is a NaN or at least the number whose encoding begins with top.
 template <class V>
 inline MaskOf<V> magnitude_from(V x, int32_t top) {
-  return test_tops(x, [=](auto word) { return (word & 0x7FFFFFFF) >= top; });
+  return test_tops([=](auto word) { return (word & 0x7FFFFFFF) >= top; }, x);
 }
 
 template <class V>
@@ -268,6 +293,12 @@ inline double reciprocal_estimate(double x) { return reciprocal_estimate(static_
 inline Double2 reciprocal_estimate(Double2 x) { return _mm_cvtps_pd(_mm_rcp_ps(_mm_cvtpd_ps(x))); }
 inline float inverse_root_estimate(float x) { return _mm_cvtss_f32(_mm_rsqrt_ss(_mm_set_ss(x))); }
 inline Float4 inverse_root_estimate(Float4 x) { return _mm_rsqrt_ps(x); }
+inline double inverse_root_estimate(double x) {
+  return inverse_root_estimate(static_cast<float>(x));
+}
+inline Double2 inverse_root_estimate(Double2 x) {
+  return _mm_cvtps_pd(_mm_rsqrt_ps(_mm_cvtpd_ps(x)));
+}
 
 // ---- Between the precisions ----
 

@@ -11,16 +11,11 @@ constexpr double pi_4_by_4[] = {0.7853981629014015, 4.960467904491228e-10, -6.08
 constexpr double pi_4_by_5[] = {0.7853975296020508, 6.337954800983425e-07, -8.256991011063031e-14,
                                 -6.675151087907452e-20, 8.223128468162129e-27};
 
-/// a - b and the rounding error, for |a| >= |b| or a near b.
+/// a - b and the rounding error, for |a| >= |b|.
 TwoPart<double> difference(double a, double b) {
   const double d = a - b;
   return {d, (a - d) - b};
 }
-TwoPart<double> sum(double a, double b) {
-  const double s = a + b;
-  return {s, (a - s) + b};
-}
-
 /// a - n pi/4 below 2^30: the parts of pi/4 are so short that n times each is exact.
 TwoPart<double> subtract_eighths(double a, double n) {
   if (a < 0x1p23) {
@@ -50,22 +45,22 @@ QuarterTurns multiply_by_chunks(double a) {
   const auto high = [=](int i) { return chunk[i + 1] * x_high; };
 
   // What is a multiple of 8 in the first products drops out.
-  const auto s0 = sum(low(0), high(0));
+  const auto s0 = ordered_sum(low(0), high(0));
   const double whole =
       from_bits<double>(bits(s0.high + s0.low) & ~((uint64_t{1} << (38 - shift)) - 1));
-  const auto s1 = sum(s0.high - whole, low(1));
-  const auto s2 = sum(s1.high, high(1));
+  const auto s1 = ordered_sum(s0.high - whole, low(1));
+  const auto s2 = ordered_sum(s1.high, high(1));
   double error = s2.low + (s1.low + s0.low);
 
   const double estimate = ((s2.high + error) + low(2)) + high(2);
   const double integer = std::trunc(estimate);
   const auto eighths = static_cast<int64_t>(integer);
-  const auto v = sum(s2.high - integer, error);
+  const auto v = ordered_sum(s2.high - integer, error);
   error = v.low;
   double w = v.high - static_cast<double>(eighths & 1);
   for (const double term :
        {low(2), high(2), low(3), high(3), low(4), high(4), low(5) + high(5), low(6) + high(6)}) {
-    const auto next = sum(w, term);
+    const auto next = ordered_sum(w, term);
     w = next.high;
     error += next.low;
   }

@@ -6,16 +6,10 @@
 #include <limits>
 
 #include "ozr_vector_math.h"
-#include "vector_math/control/packs.h"
+#include "vector_math/control/two_part.h"
 #include "vector_math/trig/trig_tables.h"
 
 namespace ozr {
-
-/// A value as a rounded number and what that misses.
-template <class V>
-struct TwoPart {
-  V high, low;
-};
 
 /// x = quarters pi/2 + rest, modulo whole turns, |rest| <= pi/4.
 struct QuarterTurns {

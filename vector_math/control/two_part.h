@@ -1,0 +1,70 @@
+// Values as the sum of a rounded number and a small rest, and the sums and products that are exact in
+// this form. What each needs is said by name: the errors are right only under it.
+#pragma once
+
+#include "vector_math/control/packs.h"
+
+namespace ozr {
+
+template <class V>
+struct TwoPart {
+  V high, low;
+};
+
+/// a + b, for |a| >= |b| or a = 0.
+template <class V>
+inline TwoPart<V> ordered_sum(V a, V b) {
+  const V s = a + b;
+  return {s, (a - s) + b};
+}
+
+/// a + b, for any a and b.
+template <class V>
+inline TwoPart<V> exact_sum(V a, V b) {
+  const V s = a + b, b_part = s - a;
+  return {s, (a - (s - b_part)) + (b - b_part)};
+}
+
+/// x with its last bits cleared, and the rest: products of such high parts are exact.
+template <class V>
+inline TwoPart<V> halve(V x) {
+  constexpr BitsOf<RealOf<V>> cleared = std::is_same_v<RealOf<V>, double> ? 0x7FFFFFF : 0xFFF;
+  const V high = from_bits<V>(bits(x) & ~cleared);
+  return {high, x - high};
+}
+
+/// a b, where the product neither overflows nor loses bits below the range.
+template <class V>
+inline TwoPart<V> exact_product(V a, V b) {
+  const V p = a * b;
+  const auto [ah, al] = halve(a);
+  const auto [bh, bl] = halve(b);
+  return {p, ((ah * bh - p) + ah * bl + al * bh) + al * bl};
+}
+
+template <class V>
+inline TwoPart<V> operator+(TwoPart<V> a, TwoPart<V> b) {
+  const auto s = exact_sum(a.high, b.high);
+  return ordered_sum(s.high, s.low + (a.low + b.low));
+}
+
+template <class V>
+inline TwoPart<V> operator*(TwoPart<V> a, TwoPart<V> b) {
+  const auto p = exact_product(a.high, b.high);
+  return ordered_sum(p.high, p.low + (a.high * b.low + a.low * b.high));
+}
+
+template <class V>
+inline TwoPart<V> operator/(TwoPart<V> a, TwoPart<V> b) {
+  const V q = a.high / b.high;
+  const auto p = exact_product(q, b.high);
+  const V rest = (((a.high - p.high) - p.low) + a.low) - q * b.low;
+  return ordered_sum(q, rest / b.high);
+}
+
+template <class V>
+inline TwoPart<V> operator-(TwoPart<V> a) {
+  return {-a.high, -a.low};
+}
+
+}  // namespace ozr
