@@ -205,8 +205,10 @@ inline V zero_where(MaskOf<V> mask, V x) {
 /// 1 in the lanes of the mask, else 0.
 template <class V>
 inline BitsOf<V> one_where(MaskOf<V> mask) {
-  if constexpr (lanes_of<V> == 1) return mask;
-  else return BitsOf<V>{} - std::bit_cast<BitsOf<V>>(mask);
+  if constexpr (lanes_of<V> == 1)
+    return mask;
+  else
+    return BitsOf<V>{} - std::bit_cast<BitsOf<V>>(mask);
 }
 
 /// The smaller of two numbers; b when either is a NaN.
@@ -241,6 +243,20 @@ inline MaskOf<V> test_tops(Test test, V x, Packs... more) {
     if constexpr (lanes_of<V> == 4) return words;
     if constexpr (lanes_of<V> == 2)
       return std::bit_cast<MaskOf<V>>(__builtin_shuffle(words, MaskOf<Float4>{1, 1, 3, 3}));
+  }
+}
+
+/// In how many of the comparisons left < right the tops agree, for the lanes of pairs of packs.
+template <class V, class... Packs>
+inline BitsOf<V> count_tops_below(V right, Packs... left) {
+  if constexpr (lanes_of<V> == 1) {
+    const auto top = [](V v) { return static_cast<int32_t>(bits(v) >> (sizeof(V) * 8 - 32)); };
+    return ((top(left) < top(right)) + ...);
+  } else {
+    const auto words = std::bit_cast<MaskOf<Float4>>(right);
+    const MaskOf<Float4> count = -((std::bit_cast<MaskOf<Float4>>(left) < words) + ...);
+    if constexpr (lanes_of<V> == 4) return std::bit_cast<BitsOf<V>>(count);
+    if constexpr (lanes_of<V> == 2) return std::bit_cast<BitsOf<V>>(count) >> 32;
   }
 }
 

@@ -1,5 +1,5 @@
-// Values as the sum of a rounded number and a small rest, and the sums and products that are exact in
-// this form. What each needs is said by name: the errors are right only under it.
+// Values as the sum of a rounded number and a small rest, and the sums and products that are exact
+// in this form. What each needs is said by name: the errors are right only under it.
 #pragma once
 
 #include "vector_math/control/packs.h"

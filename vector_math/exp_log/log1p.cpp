@@ -47,8 +47,8 @@ template <class V>
 MaskOf<V> beyond(V x, int32_t top) {
   constexpr int32_t minus_one =
       static_cast<int32_t>(std::is_same_v<RealOf<V>, double> ? 0xBFF00000 : 0xBF800000);
-  return test_tops(
-      [=](auto word) { return (word >= top) | ((word >= minus_one) & (word < 0)); }, x);
+  return test_tops([=](auto word) { return (word >= top) | ((word >= minus_one) & (word < 0)); },
+                   x);
 }
 
 /// Finishes what is beyond. Far out ln(1 + x) is taken from w = 1 + x, rounded, by the 64 rows of a

@@ -4,8 +4,8 @@
 //   |x| >= 1/2: arcsin |x| = pi/2 - (s + s z P(z)),          z = (1 - |x|)/2,  s = 2 sqrt z
 //   arccos x = pi/2 - arcsin x, with the terms put together so that nothing cancels
 //
-// z P(z) = arcsin(sqrt z)/sqrt z - 1 on 0 <= z <= 1/4. s comes from the processor's estimate y of the
-// inverse root: with w = 1 - |x| and e = w y^2 - 2,
+// z P(z) = arcsin(sqrt z)/sqrt z - 1 on 0 <= z <= 1/4. s comes from the processor's estimate y of
+// the inverse root: with w = 1 - |x| and e = w y^2 - 2,
 //
 //   s = w y (1 + e/2)^(-1/2) = w y - w y e K(e)
 //
@@ -104,7 +104,8 @@ struct Plain {
   template <class V>
   static V asin(V x) {
     const auto [z, w, y, large] = halves(x);
-    const V v = select<V>(large, -Level::root(w, y), magnitude(x));
+    // From 0: a NaN keeps its sign.
+    const V v = select<V>(large, 0.0 - Level::root(w, y), magnitude(x));
     const V arc = v + v * Level::series(z);
     return flip_sign(select<V>(large, arc + pi_2, arc), bits(x));
   }
@@ -174,7 +175,9 @@ struct DoubleAsin {
   static MaskOf<V> ordinary(V x, V& r) {
     return r = Level::asin(x), from_one(x);
   }
-  static int32_t special(double x, double& r) { return finish_from_one(x, x < 0 ? -pi_2 : pi_2, r); }
+  static int32_t special(double x, double& r) {
+    return finish_from_one(x, x < 0 ? -pi_2 : pi_2, r);
+  }
 };
 
 // ---- Floats ----
@@ -224,9 +227,9 @@ struct FloatAcosHigh {
         select<V>(large, select<V>(left, all_lanes<V>(pi_low_f), V{}), all_lanes<V>(pi_2_low_f));
     const V v_high = select<V>(large, a, -magnitude(x));
     const V rest = select<V>(large, root_rest, V{});
-    const V arc = (FloatAcosLow::series(z) * (v_high - rest) +
-                   (flip_sign(base_low, bits(x)) - rest)) +
-                  v_high;
+    const V arc =
+        (FloatAcosLow::series(z) * (v_high - rest) + (flip_sign(base_low, bits(x)) - rest)) +
+        v_high;
     return flip_sign(arc, bits(x)) + base;
   }
 };

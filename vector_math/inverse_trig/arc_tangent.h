@@ -1,0 +1,140 @@
+// What the arc tangents of one and of two arguments share, with the angle of complex numbers.
+#pragma once
+
+#include "vector_math/control/two_part.h"
+
+namespace ozr {
+
+// ---- arctan t = t A(t^2) on [-1, 1] ----
+
+/// To a relative error of 2.4e-9, at every magnitude: the constant term is not 1.
+template <class V>
+inline V short_arc(V t) {
+  const V z = t * t, w = z * z;
+  const V odd = horner(w, -0.001744677935340833, -0.030735388968257352, -0.083737221671148637,
+                       -0.14261727144416822, -0.33333283021381682);
+  const V even = horner(w, 0.010687668252723471, 0.05748661919552888, 0.10940879001422719,
+                        0.19998247736726771, 0.99999999759644054);
+  return (odd * z + even) * t;
+}
+
+template <class V>
+inline V long_arc(V t) {
+  const V z = t * t, w = z * z, u = w * w;
+  const V q3 = horner(u, -2.0018621834823021e-05, -0.0091303317329101911, -0.040890779973668384,
+                      -0.06665825857290697, -0.14285714269196445);
+  const V q2 = horner(u, 0.00022068738617221664, 0.016904062013301985, 0.046722881066856257,
+                      0.076922076093375993, 0.19999999999696316);
+  const V q1 = horner(u, -0.0011535851065971401, -0.025751168869183702, -0.052386340991051356,
+                      -0.090909006476844134, -0.33333333333331111);
+  const V q0 = horner(u, 0.0038271503181785626, 0.034008742858839917, 0.058771423690440742,
+                      0.11111110634359174, 1.0);
+  return ((q3 * z + q2) * w + (q1 * z + q0)) * t;
+}
+
+/// Points c near which high accuracy reduces a ratio: c, arctan c in two parts, and a mask for what
+/// stays in t = (y - c x) / (x + c y). The first row stands for infinity, where t = -x / y.
+inline constexpr double stays = std::bit_cast<double>(~uint64_t{0});
+inline constexpr double arc_points[5][4] = {
+    {1.0, 1.5707963267948966, 6.123233995736766e-17, 0},
+    {1.5, 0.98279372324732905, 1.3903311031230998e-17, stays},
+    {1.0, 0.78539816339744828, 3.061616997868383e-17, stays},
+    {0.5, 0.46364760900080609, 2.2698777452961687e-17, stays},
+    {0, 0, 0, stays},
+};
+
+/// The angle of (b, a), a the ordinate, for any two doubles. It never fails.
+double angle_of(double a, double b);
+
+// ---- The levels of the angle of (b, a), for magnitudes from 2^-1020 to 2^993 ----
+
+template <class V>
+inline MaskOf<V> outside_angle_range(V a, V b) {
+  return test_tops(
+      [](auto x, auto y) {
+        const auto far = [](auto top) {
+          return ((top & 0x7FFFFFFF) < 0x00300000) | ((top & 0x7FFFFFFF) >= 0x7E000000);
+        };
+        return far(x) | far(y);
+      },
+      a, b);
+}
+
+/// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).
+template <class V>
+inline V into_quadrant(V angle, V a, V b, RealOf<V> pi) {
+  const V turned = with_sign_of(b, angle);
+  return with_sign_of(a, select<V>(b <= V{}, turned + pi, turned));
+}
+
+/// The estimate of 1/x for any normal x whose inverse is normal too.
+template <class V>
+inline V wide_reciprocal_estimate(V x) {
+  constexpr uint64_t exponent_field = 0x7FF0000000000000;
+  const V m = from_bits<V>((bits(x) & ~exponent_field) | bits(1.0));
+  return reciprocal_estimate(m) * from_bits<V>(0x7FE0000000000000 - (bits(x) & exponent_field));
+}
+
+struct FastAngle {
+  template <class V>
+  static V angle(V a, V b) {
+    const V far = magnitude(a), near = magnitude(b);
+    const MaskOf<V> steep = negated(far < near);
+    const V numerator = select<V>(steep, -near, far), denominator = select(steep, far, near);
+    const V y = wide_reciprocal_estimate(denominator), e = denominator * y - 1.0;
+    const V t = numerator * ((e * e - e) * y + y);
+    const V arc = short_arc(t) + select<V>(steep, all_lanes<V>(1.5707963267948966), V{});
+    return into_quadrant(arc, a, b, 3.1415926535897931);
+  }
+};
+
+struct LowAngle {
+  template <class V>
+  static V angle(V a, V b) {
+    const V far = magnitude(a), near = magnitude(b);
+    const MaskOf<V> steep = negated(far < near);
+    const V t = select<V>(steep, -near, far) / select(steep, far, near);
+    const V arc = long_arc(t) + select<V>(steep, all_lanes<V>(1.5707963267948966), V{});
+    return into_quadrant(arc, a, b, 3.1415926535897931);
+  }
+};
+
+struct HighAngle {
+  template <class V>
+  static V angle(V a, V b) {
+    const V x = magnitude(b), y = magnitude(a);
+    // The row goes by the upper halves alone.
+    const BitsOf<V> row =
+        4 - count_tops_below<V>(y, 0.4375 * x, 0.6875 * x, 1.1875 * x, 2.4375 * x);
+    const auto [c, arc_high, arc_low, mask] = look_up<V>(arc_points, row);
+
+    // t = (y - c x) / (x + c y), or -x / y, with both in two parts.
+    const auto [xh, xl] = halve(x);
+    const auto [yh, yl] = halve(y);
+    const auto kept = [=](V v) { return from_bits<V>(bits(v) & bits(mask)); };
+    const TwoPart<V> d = ordered_sum<V>(c * yh + kept(xh), c * yl + kept(xl));
+    const TwoPart<V> n = exact_sum<V>(kept(yh) - c * xh, kept(yl) - c * xl);
+    const auto [dh, d_rest] = halve(d.high);
+    const auto [nh, n_rest] = halve(n.high);
+    const V dl = d_rest + d.low, nl = n_rest + n.low;
+
+    // 1/d = r + correction, r so short that its product with the numerator's high part is exact.
+    const V r = halve<V>(1.0 / dh).high, e = (dh * r - 1.0) + dl * r;
+    const V correction = (e * e - e) * r;
+    const V th = nh * r, tl = nl * r + (correction * nl + nh * correction);
+    const V t = th + tl;
+
+    const V z = t * t, w = z * z;
+    const V odd = horner(w, 0.013620346040990536, 0.044291178811409156, 0.058738289164359213,
+                         0.07692257854969578, 0.11111111053617004, 0.19999999999992654);
+    const V even = horner(w, -0.031836245158999729, -0.051990191991189393, -0.066658806620043712,
+                          -0.09090906973094913, -0.14285714284797371, -0.33333333333333315);
+    const V tail = (odd * z + even) * z * t;
+    const MaskOf<V> left = b < V{};
+    const V low = (tl + arc_low) + select<V>(left, all_lanes<V>(-1.2246741164581576e-16), V{});
+    const V arc = (th + (tail + low)) + arc_high;
+    return with_sign_of(a, select<V>(left, 3.1415926535897931 - arc, arc));
+  }
+};
+
+}  // namespace ozr

@@ -1,0 +1,56 @@
+// The angle of the points (b, a), arctan(a/b) in the quadrant of the point, for doubles and floats.
+//
+// The formulas of the doubles stand in arc_tangent.h, since the arguments of complex numbers take
+// them too. What lies outside their range goes through the one accurate routine. Nothing is
+// reported.
+#include <initializer_list>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/inverse_trig/arc_tangent.h"
+#include "vector_math/inverse_trig/float_angle.h"
+
+namespace ozr {
+namespace {
+
+template <class Level>
+struct DoubleAtan2 {
+  using Real = double;
+  static constexpr const char* name = "vdAtan2";
+
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    return r = Level::angle(a, b), outside_angle_range(a, b);
+  }
+  static int32_t special(double a, double b, double& r) {
+    return r = angle_of(a, b), EFN_STATUS_OK;
+  }
+};
+
+template <class Level>
+struct FloatAtan2 {
+  using Real = float;
+  static constexpr const char* name = "vsAtan2";
+
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    return r = Level::angle(a, b), outside_float_angle_range(a, b);
+  }
+  static int32_t special(float a, float b, float& r) {
+    return r = static_cast<float>(angle_of(a, b)), EFN_STATUS_OK;
+  }
+};
+
+/// At the fastest level one element outside the range sends its block of 8 to the accurate routine.
+struct FloatAtan2Fast : FloatAtan2<FastFloatAngle> {
+  static constexpr int block = 8;
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Atan2, kernel<DoubleAtan2<LowAngle>>, kernel<DoubleAtan2<HighAngle>>,
+                    kernel<DoubleAtan2<FastAngle>>, 40.88f, 60.0f, 29.41f)
+OZR_VECTOR_FUNCTION(s, Atan2, kernel<FloatAtan2<LowFloatAngle>>, kernel<FloatAtan2<HighFloatAngle>>,
+                    kernel<FloatAtan2Fast>, 12.61f, 31.11f, 11.1f)
+
+}  // namespace ozr

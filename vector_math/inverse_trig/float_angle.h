@@ -1,0 +1,98 @@
+// The levels of the angle of (b, a) for floats, shared by the arc tangent of two arguments and the
+// arguments of complex numbers. Both magnitudes lie between 2^-125 and 2^123.
+#pragma once
+
+#include "vector_math/inverse_trig/arc_tangent.h"
+
+namespace ozr {
+
+template <class V>
+inline MaskOf<V> outside_float_angle_range(V a, V b) {
+  return test_tops(
+      [](auto x, auto y) {
+        const auto far = [](auto top) {
+          return ((top & 0x7FFFFFFF) < 0x01000000) | ((top & 0x7FFFFFFF) >= 0x7D000000);
+        };
+        return far(x) | far(y);
+      },
+      a, b);
+}
+
+struct FastFloatAngle {
+  template <class V>
+  static V angle(V a, V b) {
+    const V far = magnitude(a), near = magnitude(b);
+    const MaskOf<V> steep = near <= far;
+    const V numerator = select<V>(steep, -near, far), denominator = select(steep, far, near);
+    const V y = reciprocal_estimate(denominator);
+    const V t = numerator * (y * (2.0f - denominator * y));
+    const V z = t * t, w = z * z;
+    const V arc =
+        ((-0.043525815f * w + -0.325505346f) * z + (0.154571936f * w + 0.999775231f)) * t +
+        select<V>(steep, all_lanes<V>(1.57079637f), V{});
+    return into_quadrant(arc, a, b, 3.14159274f);
+  }
+};
+
+struct LowFloatAngle {
+  template <class V>
+  static V angle(V a, V b) {
+    const V far = magnitude(a), near = magnitude(b);
+    const MaskOf<V> steep = negated(far < near);
+    const V t = select<V>(steep, -near, far) / select(steep, far, near);
+    const V z = t * t, w = z * z;
+    const V odd = horner(w, -0.0155730704f, -0.0744441226f, -0.141975284f, -0.333330423f);
+    const V even = horner(w, 0.00271873176f, 0.0419345051f, 0.10614863f, 0.199919209f, 1.0f);
+    const V arc = (odd * z + even) * t + select<V>(steep, all_lanes<V>(1.57079637f), V{});
+    return into_quadrant(arc, a, b, 3.14159274f);
+  }
+};
+
+struct HighFloatAngle {
+  template <class V>
+  static V angle(V a, V b) {
+    constexpr float pi_high = 3.14159393f, pi_low = -1.27951569e-06f;
+    const V y = magnitude(a), x = magnitude(b);
+    const MaskOf<V> first = 0.375f * x <= y, second = 0.720000029f * x <= y, third = 1.75f * x <= y,
+                    last = 2.6875f * x < y;
+    // The values for the ratios from 0 upward; the last stands for an infinite one.
+    const auto choose = [&](float c0, float c1, float c2, float c3, float c4) {
+      V c = select<V>(first, all_lanes<V>(c1), all_lanes<V>(c0));
+      c = select<V>(second, all_lanes<V>(c2), c);
+      c = select<V>(third, all_lanes<V>(c3), c);
+      return select<V>(last, all_lanes<V>(c4), c);
+    };
+    const V c = choose(0, 0.5f, 1, 2, 1);
+    const V numerator = zero_where(last, y) - c * x, denominator = c * y + zero_where(last, x);
+    // The quotient in double, as a float and the rest.
+    const V estimate = reciprocal_estimate(denominator);
+    const auto quotient = [](auto n, auto d, auto r) {
+      const auto e = 1.0 - d * r;
+      return n * ((r * e + r) * (e * e + 1.0));
+    };
+    constexpr uint64_t float_bits = ~((uint64_t{1} << 29) - 1);
+    const V t = in_double(
+        [&](auto n, auto d, auto r) {
+          const auto q = quotient(n, d, r);
+          return from_bits<decltype(q + 0.0)>(bits(q) & float_bits);
+        },
+        numerator, denominator, estimate);
+    const V t_low = in_double(
+        [&](auto n, auto d, auto r) {
+          const auto q = quotient(n, d, r);
+          return q - from_bits<decltype(q + 0.0)>(bits(q) & float_bits);
+        },
+        numerator, denominator, estimate);
+
+    const V z = t * t, w = z * z;
+    const V series = (0.0849974826f * w + 0.199868128f) * z + (-0.139947146f * w + -0.333331466f);
+    const MaskOf<V> left = b < V{};
+    const V arc_low = choose(0, 5.0121578e-09f, 1.56958208e-07f, -4.06351319e-07f, 3.13916416e-07f);
+    const V low = (arc_low + t_low) + select<V>(left, all_lanes<V>(-pi_low), V{});
+    const V arc = ((series * z * t + low) + t) +
+                  choose(0, 0.463647604f, 0.785398006f, 1.10714912f, 1.57079601f);
+    return with_sign_of(a, select<V>(left, pi_high - arc, arc));
+  }
+};
+
+}  // namespace ozr
