@@ -1,0 +1,64 @@
+// Cell search beside std::upper_bound, and spline construction beside copying its input and output.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <random>
+#include <vector>
+
+#include "ozr_data_fitting.h"
+
+namespace {
+
+const ThreaderTable one_thread = {
+    [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
+      for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
+    },
+    nullptr,
+    nullptr,
+    nullptr,
+    []() -> int64_t { return 1; }};
+
+std::vector<double> ascending(int64_t n) {
+  std::mt19937_64 random(1);
+  std::uniform_real_distribution<double> spread(0, 1);
+  std::vector<double> x(n);
+  for (double& value : x) value = spread(random);
+  std::sort(x.begin(), x.end());
+  return x;
+}
+
+/// A million sites in a hundred thousand cells.
+struct Search {
+  std::vector<double> x = ascending(100001), site = ascending(1000000);
+  std::vector<int32_t> cell = std::vector<int32_t>(site.size());
+  DFTask1D* task = nullptr;
+
+  explicit Search(bool sorted) {
+    if (!sorted) std::shuffle(site.begin(), site.end(), std::mt19937_64(2));
+    ozr_df_kernel_dNewTask1D(&task, static_cast<int64_t>(x.size()), x.data(), DF_GENERAL, 0,
+                             nullptr, 0, 0);
+  }
+  ~Search() { ozr_df_kernel_DeleteTask(&task); }
+};
+
+void search(benchmark::State& state) {
+  const bool sorted = state.range(0) != 0;
+  Search run(sorted);
+  for (auto _ : state)
+    ozr_df_kernel_dDFSearch1D(run.task, 0, static_cast<int64_t>(run.site.size()), run.site.data(),
+                              sorted ? DF_SORTED_SITES : 0, nullptr, run.cell.data(), nullptr,
+                              nullptr, &one_thread);
+}
+void upper_bound(benchmark::State& state) {
+  Search run(state.range(0) != 0);
+  for (auto _ : state) {
+    for (size_t i = 0; i < run.site.size(); ++i)
+      run.cell[i] = static_cast<int32_t>(
+          std::upper_bound(run.x.begin(), run.x.end(), run.site[i]) - run.x.begin());
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(search)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(upper_bound)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,119 @@
+// Cell search for a task: chooses the method and shares the sites among the caller's threads.
+#include "data_fitting/task_search/callback_search.h"
+#include "frame/scratch.h"
+#include "frame/threader.h"
+
+namespace ozr {
+
+/// How the sites are shared out. Without items the calling thread takes all of them, otherwise what
+/// is left behind the last item.
+struct Shares {
+  int64_t items = 0;
+  int64_t sites = 0;  // in each item
+};
+
+template <class T>
+static Shares share_sites(SearchMethod method, int64_t n, int64_t nx, int64_t threads) {
+  if (threads == 1) return {};
+  const Shares even{threads, n / threads};
+  switch (method) {
+    case uniform_search:
+      return n > 1000 ? even : Shares{};
+    case quasi_uniform_search:
+      return n > 300 || (n > 150 && (nx >= 600 || (nx >= 40 && threads >= 4))) ? even : Shares{};
+    case sorted_search:
+      return n > 3000 ? even : Shares{};
+    case peak_search:
+      return n > 1200 || nx > 1200 ? even : Shares{};
+    default: {
+      constexpr bool wide = sizeof(T) == sizeof(double);
+      constexpr int64_t block = wide ? 128 : 32, small_partition = wide ? 8 : 32;
+      const int64_t least = threads == 2 ? 300 : threads <= 4 ? 600 : 1200;
+      if (n <= least || nx <= small_partition) return {};
+      const int64_t blocks = n / block, items = std::min(threads, blocks);
+      return {items, blocks / items * block};
+    }
+  }
+}
+
+template <class T, class Cell>
+struct SharedSearch {
+  SearchMethod method;
+  const CellSearch<T>& search;
+  const T* site;
+  Cell* cell;
+  int64_t sites_each;
+
+  void find(int64_t first, int64_t count) const {
+    int64_t sorted_from = 0;
+    plain_cells(method, search, count, site + first, sorted_from, cell + first);
+  }
+  static void run_item(int64_t item, int64_t, int64_t, void* arguments) {
+    const auto& shared = *static_cast<const SharedSearch*>(arguments);
+    shared.find(item * shared.sites_each, shared.sites_each);
+  }
+};
+
+template <class T, class Cell>
+static int32_t search_sites(SearchMethod method, const CellSearch<T>& search, int64_t n,
+                            const T* site, Cell* cell, const ThreaderTable* threader) {
+  if (method == callback_search || method == uniform_callback_search) {
+    // Callbacks are called on this thread, whatever the answer.
+    offered_threads(*threader);
+    const int32_t status = callback_cells<128>(method, search, n, site, cell);
+    // A run of fewer sites comes last, if only with none: its status is the one that counts.
+    if (status < 0 || n <= 0 || n % 128 != 0) return status;
+    return callback_cells<128>(method, search, 0, site + n, cell + n);
+  }
+  Shares shares;
+  if (n >= 32) shares = share_sites<T>(method, n, search.nx, offered_threads(*threader));
+  SharedSearch<T, Cell> shared{method, search, site, cell, shares.sites};
+  if (shares.items > 0) threader->run_items(shares.items, shares.items, &shared, shared.run_item);
+  const int64_t done = shares.items * shares.sites;
+  shared.find(done, n - done);
+  return DF_OK;
+}
+
+/// Evenly spaced sites, given by the first and the last.
+template <class T>
+static void spread_sites(int64_t n, const T* ends, T* site) {
+  const T step = n == 1 ? 0 : (ends[1] - ends[0]) / static_cast<T>(n - 1);
+  for (int64_t k = 0; k < n; ++k) site[k] = ends[0] + static_cast<T>(k) * step;
+}
+
+template <class T>
+static int32_t search_task(const DFTask1D* task, int64_t n, const T* site, int64_t sitehint,
+                           const T* data_hint, void* cell, DFSearchCallback* callback,
+                           void* callback_params, const ThreaderTable* threader) {
+  if (task == nullptr) return DF_NO_TASK;
+  const int32_t chosen = choose_search(*task, sitehint, data_hint, callback);
+  if (chosen < 0) return chosen;
+  const auto method = static_cast<SearchMethod>(chosen);
+  const auto search = task_search(*task, method, data_hint, callback, callback_params);
+
+  constexpr int64_t room = 4096;
+  T near_sites[room];
+  Scratch<T> far_sites;
+  if (sitehint == DF_UNIFORM_SITES) {
+    if (n > room && !far_sites.allocate(n)) return DF_NO_MEMORY;
+    T* const sites = n > room ? far_sites.get() : near_sites;
+    spread_sites(n, site, sites);
+    site = sites;
+  }
+  if (task->flags == 0)
+    return search_sites(method, search, n, site, static_cast<int32_t*>(cell), threader);
+  return search_sites(method, search, n, site, static_cast<int64_t*>(cell), threader);
+}
+
+}  // namespace ozr
+
+#define DEFINE_DRIVER(P, T)                                                                     \
+  int32_t ozr_df_kernel_##P##DFSearch1D(const DFTask1D* task, int64_t, int64_t nsite,           \
+                                        const T* site, int64_t sitehint, const T* data_hint,    \
+                                        void* cell, DFSearchCallback* callback,                 \
+                                        void* callback_params, const ThreaderTable* threader) { \
+    return ozr::search_task(task, nsite, site, sitehint, data_hint, cell, callback,             \
+                            callback_params, threader);                                         \
+  }
+DEFINE_DRIVER(d, double)
+DEFINE_DRIVER(s, float)

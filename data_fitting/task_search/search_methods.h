@@ -1,0 +1,146 @@
+// The search methods. Each writes the cells of a run of sites: for a site s the number of
+// breakpoints x[0] to x[nx - 1] that are not greater than s.
+//
+// A float or double becomes an index only after it was brought into range, since sites may lie
+// anywhere and need not be numbers.
+#pragma once
+
+#include <algorithm>
+
+#include "data_fitting/task_search/bins.h"
+#include "data_fitting/task_search/cell_search.h"
+
+namespace ozr {
+
+/// t truncated, and brought into 0 to last; NaN gives 0.
+template <class T>
+int64_t index_within(T t, int64_t last) {
+  t = t > 0 ? t : 0;
+  if (!(t < static_cast<T>(last))) return last;
+  return static_cast<int64_t>(t);
+}
+
+/// The cell of s by the model x[i] = first + i / inverse_step; 0 when s is not a number.
+template <class T>
+int64_t uniform_cell(T first, T inverse_step, int64_t nx, T s) {
+  const int64_t cell = index_within((s - first) * inverse_step, nx - 1) + 1;
+  return first <= s ? cell : 0;
+}
+
+/// The cell of s, found from cell k by going up or down one breakpoint at a time.
+template <class T>
+int64_t walk_up(int64_t nx, const T* x, int64_t k, T s) {
+  while (k < nx && !(x[k] > s)) ++k;
+  return k;
+}
+template <class T>
+int64_t walk_down(const T* x, int64_t k, T s) {
+  while (k > 0 && x[k - 1] > s) --k;
+  return k;
+}
+
+/// As walks from k, but a site between x[k - 1] and x[k], both included, stays in k.
+template <class T>
+int64_t correct_cell(int64_t nx, const T* x, int64_t k, T s) {
+  if (k < nx && s > x[k]) return walk_up(nx, x, k, s);
+  return walk_down(x, k, s);
+}
+
+/// The cell of s, given x[low] <= s < x[high], by halving without branches: the next sites' halving
+/// overlaps with this one's.
+template <class T>
+int64_t halve(const T* x, int64_t low, int64_t high, T s) {
+  for (int64_t width = high - low; width > 1;) {
+    const int64_t half = width / 2;
+    low += x[low + half] <= s ? half : 0;
+    width -= half;
+  }
+  return low + 1;
+}
+
+template <class T, class Cell>
+void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  const T first = search.x[0];
+  for (int64_t i = 0; i < n; ++i)
+    cell[i] = static_cast<Cell>(uniform_cell(first, search.parameter, search.nx, site[i]));
+}
+
+/// Guesses the cell from the mean width of the cells. A site that equals the upper breakpoint of
+/// the guessed cell stays there.
+template <class T, class Cell>
+void quasi_uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  const auto [nx, x] = std::pair(search.nx, search.x);
+  for (int64_t i = 0; i < n; ++i) {
+    const int64_t guess = uniform_cell(x[0], search.parameter, nx, site[i]);
+    cell[i] = static_cast<Cell>(guess == 0 ? 0 : correct_cell(nx, x, guess, site[i]));
+  }
+}
+
+/// Ascending sites: goes on from cell p, never back, and returns the last cell.
+template <class T, class Cell>
+int64_t sorted_cells(const CellSearch<T>& search, int64_t p, int64_t n, const T* site, Cell* cell) {
+  const auto [nx, x] = std::pair(search.nx, search.x);
+  p = std::max<int64_t>(p, 0);
+  if (n > 0 && p < nx) {
+    const auto greater = [](T s, T breakpoint) { return breakpoint > s; };
+    p = std::upper_bound(x + p, x + nx, site[0], greater) - x;
+  }
+  for (int64_t i = 0; i < n; ++i) {
+    p = walk_up(nx, x, p, site[i]);
+    cell[i] = static_cast<Cell>(p);
+  }
+  return p;
+}
+
+/// Sites that gather around one breakpoint: walks from there.
+template <class T, class Cell>
+void peak_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  const auto [nx, x] = std::pair(search.nx, search.x);
+  const int64_t peak = index_within(search.parameter, nx);
+  for (int64_t i = 0; i < n; ++i) {
+    const bool above = peak < nx && site[i] >= x[peak];
+    cell[i] =
+        static_cast<Cell>(above ? walk_up(nx, x, peak, site[i]) : walk_down(x, peak, site[i]));
+  }
+}
+
+/// Any partition: halves the breakpoints around the site's bin. The bins may belong to an earlier
+/// partition of the task; then the found cell does not hold the site, and all breakpoints are
+/// halved.
+template <class T, class Cell>
+void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  const auto [nx, x] = std::pair(search.nx, search.x);
+  const int64_t last_bin = bin_count(nx) - 1;
+  const auto last = static_cast<uint64_t>(nx - 1);
+  for (int64_t i = 0; i < n; ++i) {
+    const T s = site[i];
+    const DFBin& bin = search.bins->bin[index_within((s - x[0]) * search.parameter, last_bin)];
+    const auto low = static_cast<int64_t>(std::min(bin.lower, last - 1));
+    const auto high = static_cast<int64_t>(std::min(bin.upper, last));
+    int64_t found = halve(x, low, high, s);
+    if (x[found - 1] > s || x[found] <= s)
+      found = s < x[0] ? 0 : s >= x[last] ? nx : halve(x, 0, nx - 1, s);
+    cell[i] = static_cast<Cell>(found);
+  }
+}
+
+/// Any method but those with a callback. sorted_from is read and written by a sorted search only.
+template <class T, class Cell>
+void plain_cells(SearchMethod method, const CellSearch<T>& search, int64_t n, const T* site,
+                 int64_t& sorted_from, Cell* cell) {
+  switch (method) {
+    case uniform_search:
+      return uniform_cells(search, n, site, cell);
+    case quasi_uniform_search:
+      return quasi_uniform_cells(search, n, site, cell);
+    case sorted_search:
+      sorted_from = sorted_cells(search, sorted_from, n, site, cell);
+      return;
+    case peak_search:
+      return peak_cells(search, n, site, cell);
+    default:
+      return hybrid_cells(search, n, site, cell);
+  }
+}
+
+}  // namespace ozr

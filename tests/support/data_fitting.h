@@ -1,0 +1,35 @@
+// The data-fitting services by precision, for tests that run in both: DataFitting<T>::search(...).
+#pragma once
+
+#include "ozr_data_fitting.h"
+
+namespace test {
+
+template <class T>
+using SearchEntry = int32_t OZR_SEARCH_ARGUMENTS(T);
+
+template <class T>
+struct DataFitting;
+
+#define OZR_TEST_ENTRIES(P, T, NAME)                                               \
+  {ozr_df_kernel_##P##DF##NAME##Search1D, ozr_df_kernel_##P##DF##NAME##Search1D32, \
+   ozr_df_kernel_##P##DF##NAME##Search1D64, ozr_df_kernel_##P##DF##NAME##Search1D64Pack},
+
+#define OZR_TEST_SERVICES(P, T)                                              \
+  template <>                                                                \
+  struct DataFitting<T> {                                                    \
+    static constexpr auto new_task = ozr_df_kernel_##P##NewTask1D;           \
+    static constexpr auto edit_array = ozr_df_kernel_##P##EditPtr;           \
+    static constexpr auto edit_function = ozr_df_kernel_##P##EditIdxPtr;     \
+    static constexpr auto edit_spline = ozr_df_kernel_##P##EditPPSpline1D;   \
+    static constexpr auto search = ozr_df_kernel_##P##DFSearch1D;            \
+    /* By method: cells as the flags say, of 32 bits, of 64 bits, packed. */ \
+    static constexpr SearchEntry<T>* search_entries[][4] = {                 \
+        OZR_SEARCH_METHODS(OZR_TEST_ENTRIES, P, T)};                         \
+  };
+OZR_TEST_SERVICES(d, double)
+OZR_TEST_SERVICES(s, float)
+#undef OZR_TEST_SERVICES
+#undef OZR_TEST_ENTRIES
+
+}  // namespace test
