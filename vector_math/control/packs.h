@@ -168,7 +168,35 @@ inline Quad<V> look_up(const RealOf<V> (*table)[4], BitsOf<V> index) {
     const Double2 a01 = load<V>(a), a23 = load<V>(a + 2), b01 = load<V>(b), b23 = load<V>(b + 2);
     return {_mm_unpacklo_pd(a01, b01), _mm_unpackhi_pd(a01, b01), _mm_unpacklo_pd(a23, b23),
             _mm_unpackhi_pd(a23, b23)};
+  } else {
+    __m128 r0 = load<V>(table[index[0]]), r1 = load<V>(table[index[1]]),
+           r2 = load<V>(table[index[2]]), r3 = load<V>(table[index[3]]);
+    _MM_TRANSPOSE4_PS(r0, r1, r2, r3);
+    return {r0, r1, r2, r3};
   }
+}
+
+template <class V, int count>
+struct Columns {
+  V at[count];
+};
+
+/// The same for longer rows, of an even number of columns.
+template <class V, int count>
+inline Columns<V, count> look_up_row(const RealOf<V> (*table)[count], BitsOf<V> index) {
+  Columns<V, count> row;
+  if constexpr (lanes_of<V> == 1) {
+    for (int k = 0; k < count; ++k) row.at[k] = table[index][k];
+  } else if constexpr (lanes_of<V> == 2) {
+    const RealOf<V>*a = table[index[0]], *b = table[index[1]];
+#pragma GCC unroll 16
+    for (int k = 0; k < count; k += 2) {
+      const Double2 from_a = load<V>(a + k), from_b = load<V>(b + k);
+      row.at[k] = _mm_unpacklo_pd(from_a, from_b);
+      row.at[k + 1] = _mm_unpackhi_pd(from_a, from_b);
+    }
+  }
+  return row;
 }
 
 // ---- Masks ----
@@ -216,6 +244,13 @@ inline double smaller(double a, double b) { return a < b ? a : b; }
 inline float smaller(float a, float b) { return a < b ? a : b; }
 inline Double2 smaller(Double2 a, Double2 b) { return _mm_min_pd(a, b); }
 inline Float4 smaller(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
+
+/// Comparison of small integers that are not negative, kept in the bits of floats.
+template <class V>
+inline MaskOf<V> above(BitsOf<V> n, int32_t limit) {
+  if constexpr (lanes_of<V> == 1) return n > static_cast<uint32_t>(limit);
+  else return std::bit_cast<MaskOf<V>>(n) > limit;
+}
 
 /// Whether an integer kept in the bits is odd.
 template <class V>

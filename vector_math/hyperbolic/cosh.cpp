@@ -1,0 +1,185 @@
+// cosh x for doubles and floats.
+//
+//   |x| = k ln 2 / N + t,  E+ = e^(|x| - t) / 2,  E- = e^-(|x| - t) / 2
+//   cosh x = (E+ + E-) cosh t + (E+ - E-) sinh t
+//
+// E+ and E- come from a table of 2^(j/N) (the faster float levels need none) and the exponent field.
+// Arguments near the overflow are finished by e^|x| / 2 alone.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/hyperbolic/half_exp.h"
+
+namespace ozr {
+namespace {
+
+/// Infinities and NaNs, overflow, and what e^|x| / 2 gives.
+template <class Real>
+int32_t special_cosh(Real x, double overflow_from, Real& r) {
+  const double y = magnitude(x);
+  if (!(y < std::numeric_limits<double>::infinity())) return r = x * x, EFN_STATUS_OK;
+  if (y >= overflow_from) {
+    r = std::numeric_limits<Real>::infinity();
+    return EFN_STATUS_OVERFLOW;
+  }
+  return r = static_cast<Real>(half_exp(y)), EFN_STATUS_OK;
+}
+
+/// e^(k ln 2 / N) / 2 and its inverse quarter, times powers of two: 2^m and 2^(-m + shift).
+template <class V>
+V raised(V x, BitsOf<V> m) {
+  return x * from_bits<V>(power_of_two_bits<V>(m));
+}
+template <class V>
+V lowered(V x, BitsOf<V> m, int shift = 0) {
+  return x * from_bits<V>((exponent_bias<V> + shift - m) << fraction_bits<V>);
+}
+
+struct Low {
+  template <class V>
+  static V cosh(V y) {
+    const Rounded<V> k = round_by_adding(y * 1.4426950408889634, 0x1.8p44);
+    const V t = (y - k.value * 0.69314718057285063) - k.value * -1.2905320270077144e-11;
+    const BitsOf<V> j = k.integer & 255, m = k.integer >> 8;
+    const V up = raised(look_up<V>(half_exp2_256, j), m);
+    const V down = lowered(look_up<V>(half_exp2_256, 256 - j), m, -1);
+    const V z = t * t;
+    const V odd = (0.16666667931939172 * z) * t + t;
+    const V even = (0.041666680840909361 * z + 0.49999999999996786) * z;
+    const V sum = up + down;
+    return (even * sum + odd * (up - down)) + sum;
+  }
+};
+
+struct High {
+  template <class V>
+  static V cosh(V y) {
+    const Rounded<V> k = round_by_adding(y * 1.4426950408889634, 0x1.8p45);
+    const V t = (y - 0.69314718055829871 * k.value) - k.value * 1.6465949582897082e-12;
+    const BitsOf<V> m = k.integer >> 7;
+    const auto [up_table, rest_table, down_table] =
+        look_up<V>(half_exp2_pairs_128, k.integer & 127);
+    const V up = raised(up_table, m), rest = raised(rest_table, m), down = lowered(down_table, m);
+    const V z = t * t;
+    const V odd = (horner(z, 0.0083333338154500513, 0.16666666666667068) * z) * t + t;
+    const V even = horner(z, 0.041666676847894581, 0.49999999999999067) * z;
+    return (((odd * (up - down)) + (even * (up + down) + rest)) + down) + up;
+  }
+};
+
+template <class Level>
+struct DoubleCosh {
+  using Real = double;
+  static constexpr const char* name = "vdCosh";
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = Level::cosh(magnitude(x)), magnitude_from(x, 0x40861D9A);  // 707.7
+  }
+  static int32_t special(double x, double& r) { return special_cosh(x, 710.47586007394398, r); }
+};
+
+// ---- Floats ----
+
+constexpr double float_overflow_from = 89.415992736816406;
+
+template <class V>
+struct FloatReduced {
+  V t, up, down;
+};
+
+template <class V>
+FloatReduced<V> reduce_float(V y) {
+  const Rounded<V> k = round_by_adding(y * 1.44269502f, 0x1.8p23f);
+  const V t = (y - k.value * 0.693115234f) - k.value * 3.19461833e-05f;
+  const BitsOf<V> shift = k.integer << 23;
+  return {t, from_bits<V>(0x3F000000 + shift), from_bits<V>(0x3F000000 - shift)};
+}
+
+struct FloatFast {
+  template <class V>
+  static V cosh(V y) {
+    const auto [t, up, down] = reduce_float(y);
+    const V z = t * t, sum = up + down;
+    return t * ((((0.0421481915f * z + 0.499963254f) * sum) * t) +
+                (0.168751448f * z + 0.999935687f) * (up - down)) +
+           sum;
+  }
+};
+
+struct FloatLow {
+  template <class V>
+  static V cosh(V y) {
+    const auto [t, up, down] = reduce_float(y);
+    const V z = t * t, sum = up + down;
+    const V odd = ((0.00836667512f * z + 0.16666542f) * z) * t + t;
+    const V even = horner(z, 0.00139357557f, 0.0416664556f, 0.5f) * z;
+    return ((up - down) * odd + even * sum) + sum;
+  }
+};
+
+template <class Level>
+struct FloatCosh {
+  using Real = float;
+  static constexpr const char* name = "vsCosh";
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = Level::cosh(magnitude(x)), magnitude_from(x, 0x42AEAC4E);  // 87.33653
+  }
+  static int32_t special(float x, float& r) { return special_cosh(x, float_overflow_from, r); }
+};
+
+struct FloatHigh {
+  using Real = float;
+  static constexpr const char* name = "vsCosh";
+
+  template <class V>
+  struct Reduced {
+    V t;
+    BitsOf<V> m;
+    Quad<V> row;
+  };
+  template <class V>
+  static Reduced<V> reduce(V y) {
+    const Rounded<V> k = round_by_adding(y * 92.3324814f, 0x1.8p23f);
+    const V t = (y - k.value * 0.0108261108f) - k.value * 4.31385661e-06f;
+    return {t, (k.integer & 0xFFFF) >> 6, look_up<V>(exp2_pairs_64f, k.integer & 63)};
+  }
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x);
+    const auto [t, m, row] = reduce(y);
+    const V scale_up = from_bits<V>((m + 126) << 23);
+    // From 16 on the second exponential does not count.
+    const V scale_down = zero_where(magnitude_from(y, 0x41800000),
+                                    from_bits<V>(0x7E000000 - bits(scale_up)));
+    const V up = row.fourth * scale_up, up_low = row.second * scale_up;
+    const V down = scale_down * row.third, down_low = row.first * scale_down;
+    const V z = t * t;
+    const V odd = (0.16666691f * t) * z + t, half = z * 0.500000596f;
+    const V rise = odd + half, fall = odd - half;  // e^t - 1 and 1 - e^-t
+    r = ((((down_low + up_low) - fall * (down + down_low)) + rise * (up + up_low)) + down) + up;
+    return magnitude_from(x, 0x42B00C6E);  // beyond 88.02427
+  }
+
+  static int32_t special(float x, float& r) {
+    const float y = magnitude(x);
+    if (y >= static_cast<float>(float_overflow_from) || is_nan(x))
+      return special_cosh(x, float_overflow_from, r);
+    const auto [t, m, row] = reduce(y);
+    const float p = ((0.16666691f * t + 0.500000596f) * t) * t + t;
+    const float v = (p * (row.fourth + row.second) + row.second) + row.fourth;
+    r = v * power_of_two<float>(static_cast<int>(m) - 5) * 16;
+    return EFN_STATUS_OK;
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Cosh, kernel<DoubleCosh<Low>>, kernel<DoubleCosh<High>>,
+                    kernel<DoubleCosh<Low>>, 18.12f, 19.02f, 18.05f)
+OZR_VECTOR_FUNCTION(s, Cosh, kernel<FloatCosh<FloatLow>>, kernel<FloatHigh>,
+                    kernel<FloatCosh<FloatFast>>, 8.94f, 12.29f, 6.22f)
+
+}  // namespace ozr

@@ -1,0 +1,24 @@
+// e^y / 2 for the largest y of the hyperbolic sine and cosine, where e^-y does not count and e^y itself
+// may be beyond the doubles.
+#pragma once
+
+#include "vector_math/control/packs.h"
+#include "vector_math/hyperbolic/hyperbolic_tables.h"
+
+namespace ozr {
+
+/// For 80 <= y < 710.4759.
+inline double half_exp(double y) {
+  const Rounded<double> k = round_by_adding(y * 92.332482616893657, 0x1.8p52);
+  const double t = (y - k.value * 0.010830424696223417) - k.value * 2.5728046223276691e-14;
+  const double p = horner(t, 0.0013888870459233254, 0.0083333419951404971, 0.041666666666770519,
+                          0.16666666666657881, 0.5) *
+                       t * t +
+                   t;
+  const auto [high, low] = look_up<double>(exp2_nearest_64, k.integer & 63);
+  const int m = static_cast<int32_t>(k.integer) >> 6;
+  // In two steps: at the very end 2^(m - 1) is no double.
+  return ((p * high + low) + high) * power_of_two<double>(m - 2) * 2;
+}
+
+}  // namespace ozr

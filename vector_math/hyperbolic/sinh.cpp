@@ -1,0 +1,182 @@
+// sinh x for doubles and floats.
+//
+//   |x| = k ln 2 / N + t,  C = cosh(|x| - t),  S = sinh(|x| - t)
+//   sinh |x| = S cosh t + C sinh t
+//
+// Low accuracy has sinh(j ln 2 / 128) in its table, so that nothing cancels for small x; high accuracy
+// carries e^(|x| - t) / 2 and its inverse in two parts, and takes a short series next to 0. Arguments
+// near the overflow are finished by e^|x| / 2 alone. Results take the sign of x.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/exp_tables.h"
+#include "vector_math/hyperbolic/half_exp.h"
+
+namespace ozr {
+namespace {
+
+template <class Real>
+int32_t special_sinh(Real x, double overflow_from, Real& r) {
+  const double y = magnitude(x);
+  if (!(y < std::numeric_limits<double>::infinity())) return r = x + x, EFN_STATUS_OK;
+  if (y >= overflow_from) {
+    r = with_sign_of(x, std::numeric_limits<Real>::infinity());
+    return EFN_STATUS_OVERFLOW;
+  }
+  return r = with_sign_of(x, static_cast<Real>(half_exp(y))), EFN_STATUS_OK;
+}
+
+constexpr double overflow_from = 710.47586007394398;
+
+struct Low {
+  using Real = double;
+  static constexpr const char* name = "vdSinh";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x);
+    const Rounded<V> k = round_by_adding(y * 1.4426950408889634, 0x1.8p45);
+    const V t = (y - k.value * 0.69314718055829871) - k.value * 1.6465949582897082e-12;
+    const BitsOf<V> m = k.integer >> 7;
+    const auto [sine, half] = look_up<V>(sinh_rows_128, k.integer & 127);
+    const V power = from_bits<V>(power_of_two_bits<V>(m));
+    const V a = half * power, b = half * from_bits<V>((1023 - m) << 52), c = sine * power;
+    const V sinh_k = (a - b) + c, cosh_k = c + (b + a);
+    const V z = t * t;
+    const V odd = (horner(z, 0.008333335370815995, 0.16666666666666199) * z) * t + t;
+    const V even = horner(z, 0.041666680840909361, 0.49999999999996786) * z;
+    r = with_sign_of(x, (odd * cosh_k + even * sinh_k) + sinh_k);
+    return magnitude_from(x, 0x40861D9A);  // 707.7
+  }
+  static int32_t special(double x, double& r) { return special_sinh(x, overflow_from, r); }
+};
+
+struct High {
+  using Real = double;
+  static constexpr const char* name = "vdSinh";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr double c2 = 0.49999999999945266, c3 = 0.16666666666653376, c4 = 0.041666725157316162,
+                     c5 = 0.0083333437288058629;
+    const V y = magnitude(x);
+    const Rounded<V> k = round_by_adding(y * 92.332482616893657, 0x1.8p52);
+    const V t = (y - k.value * 0.010830424695086549) - k.value * 1.162596423439437e-12;
+    const auto scaled = [](Pair<V> parts, BitsOf<V> exponent_field) {
+      const V power = from_bits<V>((exponent_field & 2047) << 52);
+      return Pair<V>{parts.first * power, parts.second * power};
+    };
+    const BitsOf<V> n = k.integer & 0x3FFFF;
+    const auto [up, up_low] = scaled(look_up<V>(exp2_parts_64, n & 63), (n + 65408) >> 6);
+    const auto [down, down_low] =
+        scaled(look_up<V>(exp2_parts_64, (64 - (n & 63)) & 63), (65408 - n) >> 6);
+    const V up_sum = up + up_low, down_sum = down + down_low;
+    const V sum = up_sum + down_sum, difference = up_sum - down_sum;
+    const V z = t * t;
+    const V tail = ((((c4 * z + c2) * z * difference + (((c5 * z + c3) * z) * t) * sum) + t * sum) -
+                    down_low) +
+                   up_low;
+    // Where the leading parts nearly cancel, their difference comes first: it is exact there.
+    const V far = (tail - down) + up, near = tail + (up - down);
+    const V value = select<V>(magnitude_from(x, 0x3FCFACFC), far, near);
+    // Next to 0 a series serves, for all elements of a pack or none.
+    const MaskOf<V> not_tiny = magnitude_from(x, 0x3FA1EB85);
+    if (lane_bits(not_tiny) == 0) {
+      const V w = y * y;
+      r = with_sign_of(x, (horner(w, 0.00019841961890127818, 0.0083333333279312482,
+                                  0.16666666666666793) *
+                           w) * y + y);
+    } else {
+      r = with_sign_of(x, value);
+    }
+    return negated(y < 708.4018337446123);  // beyond, the inverse is no normal number
+  }
+
+  static int32_t special(double x, double& r) {
+    if (is_nan(x)) return r = from_bits<double>(~uint64_t{0}), EFN_STATUS_OK;
+    return special_sinh(x, overflow_from, r);
+  }
+};
+
+// ---- Floats ----
+
+constexpr double float_overflow_from = 89.4159927368164;
+
+template <class V>
+struct FloatReduced {
+  V t, sum, difference;
+};
+
+template <class V>
+FloatReduced<V> reduce_float(V y) {
+  const Rounded<V> k = round_by_adding(y * 1.44269502f, 0x1.8p23f);
+  const V t = (y - 0.693115234f * k.value) - k.value * 3.19461833e-05f;
+  const BitsOf<V> shift = k.integer << 23;
+  const V up = from_bits<V>(0x3F000000 + shift), down = from_bits<V>(0x3F000000 - shift);
+  return {t, up + down, up - down};
+}
+
+struct FloatFast {
+  template <class V>
+  static V sinh(V y) {
+    const auto [t, sum, difference] = reduce_float(y);
+    const V z = t * t;
+    return t * (((0.0421481915f * z + 0.499963254f) * difference) * t +
+                (0.168751448f * z + 0.999935687f) * sum) +
+           difference;
+  }
+};
+
+struct FloatLow {
+  template <class V>
+  static V sinh(V y) {
+    const auto [t, sum, difference] = reduce_float(y);
+    const V z = t * t;
+    const V odd = ((0.00836667512f * z + 0.16666542f) * z) * t + t;
+    const V even = horner(z, 0.00139357557f, 0.0416664556f, 0.5f) * z;
+    return (sum * odd + even * difference) + difference;
+  }
+};
+
+template <class Level>
+struct FloatSinh {
+  using Real = float;
+  static constexpr const char* name = "vsSinh";
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = with_sign_of(x, Level::sinh(magnitude(x)));
+    return magnitude_from(x, 0x42AEAC4F);  // beyond 87.33653
+  }
+  static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
+};
+
+/// Cubics around the steps of ln 2 / 16; from 16 ln 2 on, those of one binade and a power of two.
+struct FloatHigh {
+  using Real = float;
+  static constexpr const char* name = "vsSinh";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x);
+    const Rounded<V> w = round_by_adding(y * 1.44269502f, 0x1.8p19f);
+    const BitsOf<V> n = w.integer & 0xFFFF;
+    const V t = (y - w.value * 0.693115234f) - w.value * 3.19461833e-05f;
+    const V in_last_binade = from_bits<V>(240 + (n & 15));
+    const BitsOf<V> row = bits(select<V>(above<V>(n, 255), in_last_binade, from_bits<V>(n)));
+    const auto [t0, t4, t8, t12] = look_up<V>(sinh_cubics_f, row);
+    const V p = ((t12 * t + t8) * t + t4) * t + t0;
+    const V leading = select<V>(above<V>(n, 31), t8 + t8, y);
+    r = with_sign_of(x, from_bits<V>(bits(p + leading) + ((n - row) << 19)));
+    return magnitude_from(x, 0x42B16701);  // beyond 88.70117
+  }
+  static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Sinh, kernel<Low>, kernel<High>, kernel<Low>, 21.44f, 24.09f, 21.44f)
+OZR_VECTOR_FUNCTION(s, Sinh, kernel<FloatSinh<FloatLow>>, kernel<FloatHigh>,
+                    kernel<FloatSinh<FloatFast>>, 7.95f, 12.83f, 6.9f)
+
+}  // namespace ozr
