@@ -1,7 +1,7 @@
 """Writes the tables of the hyperbolic functions: python3 tools/hyperbolic_tables.py"""
 from mpmath import cos, exp, log, mpf, pi, sinh, sqrt, tanh
 
-from tables import Header, cut, rounded, split
+from tables import Header, cut, cut_to_grid, rounded, split
 
 LN2 = log(2)
 
@@ -51,6 +51,16 @@ def root_seed(k):
 
 tables.table('1/sqrt(mu) rounded to multiples of 2^-11, for mu = 1 + k/256 up to 2, then in steps of 1/128 '
              'up to 4.', 'double', 'inverse_root_seeds', [root_seed(k) for k in range(513)])
+
+
+
+def short_log_row(j):
+    r = mpf(int(4096 / (1 + mpf(j) / 64) + mpf(1) / 2)) / 4096
+    return (r, *split(-log(r), lambda x: cut_to_grid(x, 43)))
+
+
+tables.table('1 / (1 + j/64) rounded to 12 bits, and its -ln in two parts.', 'double', 'ln_short_64',
+             [short_log_row(j) for j in range(65)])
 
 # ---- Hyperbolic tangent: eight, or four, intervals in each binade from 1/8 to 20 ----
 

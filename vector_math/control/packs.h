@@ -248,8 +248,10 @@ inline Float4 smaller(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
 /// Comparison of small integers that are not negative, kept in the bits of floats.
 template <class V>
 inline MaskOf<V> above(BitsOf<V> n, int32_t limit) {
-  if constexpr (lanes_of<V> == 1) return n > static_cast<uint32_t>(limit);
-  else return std::bit_cast<MaskOf<V>>(n) > limit;
+  if constexpr (lanes_of<V> == 1)
+    return n > static_cast<uint32_t>(limit);
+  else
+    return std::bit_cast<MaskOf<V>>(n) > limit;
 }
 
 /// Whether an integer kept in the bits is odd.

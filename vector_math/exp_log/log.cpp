@@ -17,8 +17,24 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/log_tables.h"
+#include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
+
+/// By 64 rows, from the integer nearest to 64 (m - 1).
+double natural_log(double x) {
+  const auto exponent = static_cast<int32_t>(bits(x) >> 52) - 1023;
+  const double m = from_bits<double>((bits(x) & 0x000FFFFFFFFFFFFF) | bits(1.0));
+  const uint64_t i = bits(m + 70368744177665.0) & 127;  // 64 (m - 1), rounded
+  const auto [r, high, low] = look_up<double>(ln_parts_64, i);
+  const double q = m * r - 1.0;
+  const double p = q * q *
+                   horner(q, -0.1250214602960357, 0.1428756883852146, -0.1666666651884978,
+                          0.19999999911565072, -0.25000000000003386, 0.33333333333334386, -0.5);
+  return ((p + (exponent * 0.6931471805598903 + high)) + (exponent * 5.497923018708371e-14 + low)) +
+         q;
+}
+
 namespace {
 
 /// The logarithm of any number, from that of positive ones.
@@ -212,22 +228,9 @@ struct FloatLnHigh {
   }
 };
 
-/// ln x of a positive number in double precision, by 64 rows; good to a float's last place.
-double ln_by_64(double x) {
-  const auto exponent = static_cast<int32_t>(bits(x) >> 52) - 1023;
-  const double m = from_bits<double>((bits(x) & 0x000FFFFFFFFFFFFF) | bits(1.0));
-  const uint64_t i = bits(m + 70368744177665.0) & 127;  // 64 (m - 1), rounded
-  const auto [r, high, low] = look_up<double>(ln_parts_64, i);
-  const double q = m * r - 1.0;
-  const double p = q * q *
-                   horner(q, -0.1250214602960357, 0.1428756883852146, -0.1666666651884978,
-                          0.19999999911565072, -0.25000000000003386, 0.33333333333334386, -0.5);
-  return ((p + (exponent * Ln::log2_high + high)) + (exponent * Ln::log2_low + low)) + q;
-}
-
 struct FloatLn {
   static constexpr const char* name = "vsLn";
-  static float log_of_subnormal(float x) { return static_cast<float>(ln_by_64(x)); }
+  static float log_of_subnormal(float x) { return static_cast<float>(natural_log(x)); }
 };
 
 constexpr float log10_2_high = 0.30103302001953125f, log10_2_low = -3.0243536457419395e-06f;

@@ -3,8 +3,8 @@
 //   |x| = k ln 2 / N + t,  E+ = e^(|x| - t) / 2,  E- = e^-(|x| - t) / 2
 //   cosh x = (E+ + E-) cosh t + (E+ - E-) sinh t
 //
-// E+ and E- come from a table of 2^(j/N) (the faster float levels need none) and the exponent field.
-// Arguments near the overflow are finished by e^|x| / 2 alone.
+// E+ and E- come from a table of 2^(j/N) (the faster float levels need none) and the exponent
+// field. Arguments near the overflow are finished by e^|x| / 2 alone.
 #include <limits>
 
 #include "vector_math/control/function_record.h"
@@ -152,8 +152,8 @@ struct FloatHigh {
     const auto [t, m, row] = reduce(y);
     const V scale_up = from_bits<V>((m + 126) << 23);
     // From 16 on the second exponential does not count.
-    const V scale_down = zero_where(magnitude_from(y, 0x41800000),
-                                    from_bits<V>(0x7E000000 - bits(scale_up)));
+    const V scale_down =
+        zero_where(magnitude_from(y, 0x41800000), from_bits<V>(0x7E000000 - bits(scale_up)));
     const V up = row.fourth * scale_up, up_low = row.second * scale_up;
     const V down = scale_down * row.third, down_low = row.first * scale_down;
     const V z = t * t;

@@ -1,5 +1,5 @@
-// e^y / 2 for the largest y of the hyperbolic sine and cosine, where e^-y does not count and e^y itself
-// may be beyond the doubles.
+// e^y / 2 for the largest y of the hyperbolic sine and cosine, where e^-y does not count and e^y
+// itself may be beyond the doubles.
 #pragma once
 
 #include "vector_math/control/packs.h"

@@ -3,9 +3,9 @@
 //   |x| = k ln 2 / N + t,  C = cosh(|x| - t),  S = sinh(|x| - t)
 //   sinh |x| = S cosh t + C sinh t
 //
-// Low accuracy has sinh(j ln 2 / 128) in its table, so that nothing cancels for small x; high accuracy
-// carries e^(|x| - t) / 2 and its inverse in two parts, and takes a short series next to 0. Arguments
-// near the overflow are finished by e^|x| / 2 alone. Results take the sign of x.
+// Low accuracy has sinh(j ln 2 / 128) in its table, so that nothing cancels for small x; high
+// accuracy carries e^(|x| - t) / 2 and its inverse in two parts, and takes a short series next to
+// 0. Arguments near the overflow are finished by e^|x| / 2 alone. Results take the sign of x.
 #include <limits>
 
 #include "vector_math/control/function_record.h"
@@ -84,9 +84,10 @@ struct High {
     const MaskOf<V> not_tiny = magnitude_from(x, 0x3FA1EB85);
     if (lane_bits(not_tiny) == 0) {
       const V w = y * y;
-      r = with_sign_of(x, (horner(w, 0.00019841961890127818, 0.0083333333279312482,
-                                  0.16666666666666793) *
-                           w) * y + y);
+      r = with_sign_of(
+          x,
+          (horner(w, 0.00019841961890127818, 0.0083333333279312482, 0.16666666666666793) * w) * y +
+              y);
     } else {
       r = with_sign_of(x, value);
     }

@@ -1,5 +1,5 @@
-// tanh x for doubles and floats, by polynomials on parts of binades from 1/8 (floats: 1/32) to 20 (10),
-// and 1 from there on. High accuracy adds the leading terms in two parts.
+// tanh x for doubles and floats, by polynomials on parts of binades from 1/8 (floats: 1/32) to 20
+// (10), and 1 from there on. High accuracy adds the leading terms in two parts.
 //
 // The row of the table goes by |x| alone, moved into the range that the table covers. Nothing is
 // reported.
@@ -92,7 +92,7 @@ struct FloatLevel {
 
 OZR_VECTOR_FUNCTION(d, Tanh, kernel<Low>, kernel<High>, kernel<Low>, 30.67f, 33.45f, 30.67f)
 OZR_VECTOR_FUNCTION(s, Tanh, (kernel<FloatLevel<tanh_cubics, 4, 3>>),
-                    (kernel<FloatLevel<tanh_sextics, 2, 6>>), (kernel<FloatLevel<tanh_lines, 4, 1>>),
-                    13.05f, 17.28f, 11.13f)
+                    (kernel<FloatLevel<tanh_sextics, 2, 6>>),
+                    (kernel<FloatLevel<tanh_lines, 4, 1>>), 13.05f, 17.28f, 11.13f)
 
 }  // namespace ozr

@@ -1,0 +1,180 @@
+// arsinh x for doubles and floats.
+//
+//   arsinh |x| = ln(|x| + sqrt(x^2 + 1)),  ln 2|x| for large |x|
+//
+// and a series or a ratio of polynomials for small |x|. High accuracy carries x^2 + 1, its root and
+// their sum in two parts. Results take the sign of x; nothing is reported.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/natural_log.h"
+#include "vector_math/hyperbolic/float_log.h"
+#include "vector_math/hyperbolic/root_and_log.h"
+
+namespace ozr {
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+struct Low {
+  using Real = double;
+  static constexpr const char* name = "vdAsinh";
+
+  /// ln y with the reduced argument in two parts.
+  template <class V>
+  static V log(V y) {
+    const V m = from_bits<V>((bits(y) & 0x000FFFFFFFFFFFFF) | bits(1.0));
+    const V k = whole_number<V>(bits(y) >> 52) - 1023.0;
+    const BitsOf<V> j = (bits(m + 2199023255551.0076) >> 5) & 127;  // 64 (m - 1), rounded
+    const auto [r, log_high, log_low] = look_up<V>(ln_short_64, j);
+    const V m_high = from_bits<V>(bits(m) & ~uint64_t{0x1FFFFF});
+    const V q_high = m_high * r - 1.0, q_low = (m - m_high) * r, q = q_high + q_low;
+    const V z = q * q;
+    const V a = (k * 0.69314718055989033 + log_high) + q_high;
+    const V b = k * 5.4979230187083712e-14 + log_low;
+    const V p = horner(z, 0.1428709072311373, 0.19999999949955569, 0.33333333333333787) * q +
+                horner(z, -0.1666800146149218, -0.24999999959276006, -0.50000000000000311);
+    return ((z * p + b) + q_low) + a;
+  }
+
+  /// A block that is not all large takes the other formula where it must; single elements alike.
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x);
+    const MaskOf<V> huge = y >= 1e154;  // where x^2 would overflow
+    const V large = log(select<V>(huge, y, y + square_root(y * y + 1.0))) +
+                    select<V>(huge, all_lanes<V>(0.69314718055994529), V{});
+    const V s = y * y;
+    const V numerator = s * horner(s, 0.0015062860620133048, 0.027970990518380402,
+                                   0.12992013798495144, 0.21305875831121959, 0.11266914621069478);
+    const V denominator =
+        horner(s, 0.0020782108732432282, 0.061345836986111145, 0.45692670743546254,
+               1.3105970744529511, 1.5825592446358578, 0.67601487726417386);
+    const V small = y - y * (numerator / denominator);
+    r = with_sign_of(x, select<V>(y < 0.5625, small, large));
+    return magnitude_from(x, 0x7FF00000);
+  }
+  static int32_t special(double x, double& r) {
+    return r = is_nan(x) ? quieted(x) : x, EFN_STATUS_OK;
+  }
+};
+
+struct High {
+  using Real = double;
+  static constexpr const char* name = "vdAsinh";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x);
+    const MaskOf<V> large = y > 0x1p28;
+    const V s = y * y;
+    const V small =
+        y * (s * horner(s, 0.016617654859385472, -0.022356753052855029, 0.030381784899401985,
+                        -0.044642856306048709, 0.07499999999798046, -0.16666666666666505)) +
+        y;
+    // x^2 + 1
+    const auto [yh, yl] = halve(y);
+    const TwoPart<V> leading = exact_sum<V>(yh * yh, all_lanes<V>(1));
+    const V w = yl * (y + yh) + leading.low;
+    const TwoPart<V> square = ordered_sum(leading.high, w);
+    const TwoPart<V> sum = plus_root(y, short_root(square));
+    const V far = log_of<V>({select<V>(large, y, sum.high), zero_where(large, sum.low)},
+                            select<V>(large, all_lanes<V>(1), V{}));
+    r = with_sign_of(x, select<V>(y <= 0.125, small, far));
+    return magnitude_from(x, 0x7FF00000);
+  }
+  static int32_t special(double x, double& r) { return Low::special(x, r); }
+};
+
+// ---- Floats ----
+
+constexpr float ln2 = 0.693147182f;
+
+/// Infinities and NaNs come back bit for bit, and so do other elements that are their own result.
+struct FloatLow {
+  using Real = float;
+  static constexpr const char* name = "vsAsinh";
+
+  /// ln(y 2^shift)
+  template <class V>
+  static V log(V y, float shift) {
+    const V f = from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000) - 1.0f;
+    const V k = whole_number<V>(bits(y) >> 23) - (127.0f - shift);
+    return f * horner(f, -0.00836261827f, 0.0435116477f, -0.106942639f, 0.176986828f, -0.244805217f,
+                      0.332732171f, -0.49997279f, 0.999999821f) +
+           k * ln2;
+  }
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x), s = y * y;
+    const V small = y * (s * horner(s, 0.00206351536f, -0.010046307f, 0.0240917057f, -0.0428260155f,
+                                    0.0747450516f, -0.166654423f)) +
+                    y;
+    r = with_sign_of(x, select<V>(y <= 1.0f, small, log(square_root(s + 1.0f) + y, 0)));
+    return magnitude_from(x, 0x5F7FFFFF);
+  }
+  static int32_t special(float x, float& r) {
+    const float y = magnitude(x);
+    r = y < std::numeric_limits<float>::infinity() ? with_sign_of(x, log(y, 1)) : x;
+    return EFN_STATUS_OK;
+  }
+};
+
+struct FloatFast {
+  using Real = float;
+  static constexpr const char* name = "vsAsinh";
+
+  template <class V>
+  static V log(V y, float shift) {
+    const V m = from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000);
+    const V k = whole_number<V>(bits(y) >> 23) - (127.0f - shift);
+    return horner(m, -0.0743431002f, 0.551397383f, -1.69454777f, 3.03188276f, -1.81438923f) +
+           k * ln2;
+  }
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x), s = y * y, u = s + 1.0f;
+    const V small = horner(s, -0.011921552f, 0.056370344f, -0.163027272f) * s * y + y;
+    const V far = log(u * inverse_root_estimate(u) + y, 0);
+    r = with_sign_of(x, select<V>(y > 1.20000005f, far, small));
+    return magnitude_from(x, 0x5F7FFFFF);
+  }
+  static int32_t special(float x, float& r) {
+    const float y = magnitude(x);
+    r = y < std::numeric_limits<float>::infinity() ? with_sign_of(x, log(y, 1)) : x;
+    return EFN_STATUS_OK;
+  }
+};
+
+/// Blocks in which every |x| is at least 4 are computed in floats, others in doubles.
+struct FloatHigh {
+  using Real = float;
+  static constexpr const char* name = "vsAsinh";
+  static constexpr int block = 8;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V y = magnitude(x);
+    const MaskOf<V> huge = y > 9.99999998e+18f;  // where x^2 would overflow
+    const V sum = select<V>(huge, y, y + square_root(y * y + 1.0f));
+    r = with_sign_of(x, float_log(sum) + select<V>(huge, all_lanes<V>(ln2), V{}));
+    return top_outside(y, 0x40800000, 0x7F7FFFFF);
+  }
+  static int32_t special(float x, float& r) {
+    const float y = magnitude(x);
+    if (y < 0x1p-27f || !(y < std::numeric_limits<float>::infinity())) return r = x, EFN_STATUS_OK;
+    if (y > 4) return ordinary(x, r), EFN_STATUS_OK;
+    const double wide = y;
+    r = with_sign_of(x, static_cast<float>(natural_log(square_root(wide * wide + 1) + wide)));
+    return EFN_STATUS_OK;
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Asinh, kernel<Low>, kernel<High>, kernel<Low>, 51.83f, 83.2f, 51.83f)
+OZR_VECTOR_FUNCTION(s, Asinh, kernel<FloatLow>, kernel<FloatHigh>, kernel<FloatFast>, 13.88f,
+                    14.55f, 7.65f)
+
+}  // namespace ozr

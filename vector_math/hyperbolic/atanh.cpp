@@ -1,0 +1,200 @@
+// artanh x for doubles and floats.
+//
+//   artanh |x| = ln(y) / 2,  y = (1 + |x|) / (1 - |x|)
+//
+// and series for small |x|. Doubles at high accuracy form y and its logarithm with a 64-bit
+// significand. Results take the sign of x.
+#include <cstring>
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/hyperbolic/hyperbolic_tables.h"
+
+namespace ozr {
+namespace {
+
+/// +-1, what lies beyond, and NaNs, which come back bit for bit.
+template <class Real>
+int32_t special_atanh(Real x, Real& r) {
+  if (is_nan(x)) return r = x, EFN_STATUS_OK;
+  if (magnitude(x) == 1) {
+    r = with_sign_of(x, std::numeric_limits<Real>::infinity());
+    return EFN_STATUS_SING;
+  }
+  return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+}
+
+struct Low {
+  using Real = double;
+  static constexpr const char* name = "vdAtanh";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V ax = magnitude(x), y = (1.0 + ax) / (1.0 - ax);
+    const V t = x * x, tt = t * t;
+    const V a = horner(tt, 0.2128862170770687, 0.12468706040836422, 0.063139884330258716,
+                       0.07697197490506015, 0.11111121527273669, 0.20000000002400825) *
+                tt;
+    const V b = horner(tt, -0.11819855517224416, 0.03013092226590423, 0.066107834295022941,
+                       0.090906256103052155, 0.14285714062151056, 0.33333333333324355) *
+                t;
+    const V small = (b + a) * ax + ax;
+
+    const V k = whole_number<V>(bits(y) >> 52 & 2047) - 1023.0;
+    const V f = from_bits<V>((bits(y) & 0x000FFFFFFFFFFFFF) | bits(1.0)) - 1.0, g = f * f;
+    const V c = horner(g, 2.7816347028679609e-05, 0.0014889851132156295, 0.010893010612736089,
+                       0.028610071766309645, 0.043538265709368008, 0.055411788894960644,
+                       0.071425042696063479, 0.099999978671605996, 0.16666666664948476,
+                       0.49999999999999983) *
+                f;
+    const V d = horner(g, -0.00029584410016764194, -0.0047497988274306799, -0.019419484642754298,
+                       -0.036812598710985946, -0.049403566590397546, -0.062473746357198857,
+                       -0.083332997783152243, -0.12499999916885436, -0.24999999999985861) *
+                g;
+    const V large = (d + c) + k * 0.34657359027997264;
+    r = with_sign_of(x, select<V>(t < 0.25, small, large));
+    return magnitude_from(x, 0x3FF00000);
+  }
+  static int32_t special(double x, double& r) { return special_atanh(x, r); }
+};
+
+struct High {
+  using Real = double;
+  static constexpr const char* name = "vdAtanh";
+  static constexpr Environment environment = {.x87 = 0x300};
+
+  static double atanh(double x) {
+    const long double ax = magnitude(x);
+    if (ax < 0x1p-8L) {
+      const long double t = ax * ax;
+      constexpr double s3 = 1.0 / 3, s5 = 0.2, s7 = 1.0 / 7;
+      return static_cast<double>(ax + ((s3 + t * (s5 + t * s7)) * t) * ax);
+    }
+    const long double y = -2 / (ax - 1) - 1;
+    // y = 2^k m, and the table belongs to the eight leading fraction bits of m.
+    uint64_t significand;
+    uint16_t exponent;
+    std::memcpy(&significand, &y, sizeof significand);
+    std::memcpy(&exponent, reinterpret_cast<const char*>(&y) + 8, sizeof exponent);
+    const auto& [high, low, inverse] = ln_rows_256[significand >> 55 & 255];
+    // m without those bits, less 1.
+    const long double v =
+        static_cast<long double>(significand & ((uint64_t{1} << 55) - 1)) * 0x1p-63L;
+    const long double u = v * inverse;
+    const long double series =
+        1 + u * (-0.4999999999999955 +
+                 u * (0.33333333331983062 +
+                      u * (-0.24999998524219055 +
+                           u * (0.19999270610222492 + u * -0.16500333306925632))));
+    constexpr long double ln2 = 0.6931471805599453094172321214581766L;
+    return static_cast<double>(0.5L * ((((exponent - 16383) * ln2 + high) + low) + u * series));
+  }
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    if constexpr (lanes_of<V> == 1) {
+      r = atanh(x);
+    } else {
+      for (int lane = 0; lane < lanes_of<V>; ++lane) r[lane] = atanh(x[lane]);
+    }
+    r = with_sign_of(x, r);
+    return magnitude_from(x, 0x3FF00000);
+  }
+  static int32_t special(double x, double& r) {
+    const int32_t status = special_atanh(x, r);
+    // This level has a NaN of its own, with the sign of x.
+    if (is_nan(r)) r = with_sign_of(x, from_bits<double>(0x7FFFFFFFFFFFFFFF));
+    return status;
+  }
+};
+
+// ---- Floats ----
+
+template <class Level>
+struct FloatAtanh {
+  using Real = float;
+  static constexpr const char* name = "vsAtanh";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = with_sign_of(x, Level::atanh(magnitude(x))), magnitude_from(x, 0x3F800000);
+  }
+  static int32_t special(float x, float& r) { return special_atanh(x, r); }
+};
+
+/// y = 2^k (1 + f).
+template <class V>
+struct FloatParts {
+  V k, f;
+};
+template <class V>
+FloatParts<V> parts_of(V y) {
+  return {whole_number<V>(bits(y) >> 23 & 255) - 127.0f,
+          from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000) - 1.0f};
+}
+
+struct FloatFast {
+  template <class V>
+  static V atanh(V ax) {
+    const V t = ax * ax;
+    const V small = (0.263935477f * t + 0.327951103f) * t * ax + ax;
+    const auto [k, f] = parts_of<V>((1.0f + ax) * reciprocal_estimate(1.0f - ax));
+    const V large =
+        horner(f, 0.0204208214f, -0.0782667622f, 0.15290828f, -0.24844794f, 0.499970585f) * f +
+        k * 0.346573591f;
+    return select<V>(t < 0.25f, small, large);
+  }
+};
+
+struct FloatLow {
+  template <class V>
+  static V atanh(V ax) {
+    const V t = ax * ax;
+    const V small =
+        horner(t, 0.182304397f, 0.082126461f, 0.146749645f, 0.199777931f, 0.333337396f) * t * ax +
+        ax;
+    const auto [k, f] = parts_of<V>((1.0f + ax) / (1.0f - ax));
+    const V large = horner(f, -0.00418130914f, 0.0217558239f, -0.0534713194f, 0.0884934142f,
+                           -0.122402608f, 0.166366085f, -0.249986395f, 0.499999911f) *
+                        f +
+                    k * 0.346573591f;
+    return select<V>(t < 0.25f, small, large);
+  }
+};
+
+/// Up to 3/4 the argument is reduced by c = 11/16: artanh x = artanh c + artanh((x - c) / (1 - c
+/// x)).
+struct FloatHigh {
+  template <class V>
+  static V atanh(V ax) {
+    const MaskOf<V> moved = magnitude_from(ax, 0x3F19999B);  // beyond 0.6
+    const auto if_moved = [&](float value) { return select<V>(moved, all_lanes<V>(value), V{}); };
+    const V c = if_moved(0.6875f);
+    const V w = (c - ax) / (ax * c - 1.0f), ww = w * w;
+    const V p = horner(ww, 0.29331392f, -0.0929618105f, 0.149026588f, 0.100705765f, 0.143829495f,
+                       0.19995752f, 0.333333969f) *
+                ww;
+    const V small = ((p * w + w) + if_moved(-1.47157397e-08f)) + if_moved(0.843199492f);
+
+    const V z = (ax + ax) / (1.0f - ax) + 1.0f;
+    // z = 2^k m, m from sqrt(1/2) to sqrt 2.
+    const BitsOf<V> fraction = bits(z) & 0x007FFFFF, halved = (fraction + 0x004AFB0D) & 0x00800000;
+    const V k = signed_shift_value<V>(bits(z) - 0x3F800000 + halved, 23);
+    const V f = from_bits<V>(fraction | (0x3F800000 ^ halved)) - 1.0f;
+    const V q =
+        horner(f, -0.0387153104f, 0.0654851571f, -0.0664481521f, 0.070777975f, -0.083003372f,
+               0.100015149f, -0.125009716f, 0.166666567f, -0.249999925f, 0.5f) *
+        f;
+    const V large = (q + k * 7.14303383e-07f) + k * 0.346572876f;
+    return select<V>(magnitude_from(ax, 0x3F400000), large, small);
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Atanh, kernel<Low>, kernel<High>, kernel<Low>, 41.91f, 47.9f, 41.91f)
+OZR_VECTOR_FUNCTION(s, Atanh, kernel<FloatAtanh<FloatLow>>, kernel<FloatAtanh<FloatHigh>>,
+                    kernel<FloatAtanh<FloatFast>>, 16.01f, 23.18f, 8.74f)
+
+}  // namespace ozr
