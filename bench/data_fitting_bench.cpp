@@ -61,4 +61,41 @@ void upper_bound(benchmark::State& state) {
 BENCHMARK(search)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(upper_bound)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
+/// A million breakpoints.
+struct Spline {
+  std::vector<double> x = ascending(1000000), y = x, c = std::vector<double>(4 * x.size());
+  DFTask1D* task = nullptr;
+
+  Spline(int64_t order, int64_t bc_type) {
+    for (double& value : y) value *= 1 - value;
+    ozr_df_kernel_dNewTask1D(&task, static_cast<int64_t>(x.size()), x.data(), DF_GENERAL, 1,
+                             y.data(), 0, 0);
+    ozr_df_kernel_dEditPPSpline1D(task, order, 0, bc_type, nullptr, 0, nullptr, c.data(), 0);
+  }
+  ~Spline() { ozr_df_kernel_DeleteTask(&task); }
+};
+
+void linear(benchmark::State& state) {
+  Spline spline(2, 0);
+  for (auto _ : state) ozr_df_kernel_dDFLinearSpline1D(spline.task, 0, 0, &one_thread);
+}
+void natural_cubic(benchmark::State& state) {
+  Spline spline(4, DF_FREE_END);
+  for (auto _ : state) ozr_df_kernel_dDFNaturalCubicSpline1D(spline.task, 0, 0, &one_thread);
+}
+/// Copies breakpoints, values and the coefficients of cubic splines.
+void copy(benchmark::State& state) {
+  Spline spline(4, 0);
+  std::vector<double> x = spline.x, y = x, c = spline.c;
+  for (auto _ : state) {
+    std::copy(spline.x.begin(), spline.x.end(), x.begin());
+    std::copy(spline.y.begin(), spline.y.end(), y.begin());
+    std::copy(spline.c.begin(), spline.c.end(), c.begin());
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(linear)->Unit(benchmark::kMillisecond);
+BENCHMARK(natural_cubic)->Unit(benchmark::kMillisecond);
+BENCHMARK(copy)->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -51,6 +51,11 @@ struct TaskView {
   T* coefficients(int64_t f) const { return static_cast<T*>(scoeff[f]); }
 };
 
+inline bool is_layout(int64_t hint) {
+  return hint == DF_DEFAULT_LAYOUT || hint == DF_BY_FUNCTION || hint == DF_INTERLEAVED ||
+         hint == DF_SEPARATE_ARRAYS;
+}
+
 /// 0 when there is an address for every function, else the code of what is missing. The editors
 /// leave gaps: arrays that were never given, that are given one at a time, or that were given for
 /// fewer functions.

@@ -175,6 +175,26 @@ enum { DF_UNIFORM_SITES = 4, DF_SORTED_SITES = 64, DF_ALL_CELLS_FINAL = 1000 };
   OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Search1D64 OZR_SEARCH_ARGUMENTS(T); \
   OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Search1D64Pack OZR_SEARCH_ARGUMENTS(T);
 
+/* ---- Spline construction ---- */
+
+/* Each builds the coefficients of every function of a task. A cell's coefficients stand together,
+ * lowest power of the distance from its left breakpoint first: 2 for linear splines, 3 for
+ * quadratic and 4 for cubic ones. The method must be 0 for linear and natural cubic splines. */
+#define OZR_SPLINE_ARGUMENTS \
+  (const DFTask1D* task, int64_t, int64_t method, const ThreaderTable* threader)
+
+#define OZR_SPLINES(X, P)                                                      \
+  X(P, Linear)                                                                 \
+  X(P, Quadratic)    /* s_type 1: with knots between the breakpoints */        \
+  X(P, DefaultCubic) /* second derivatives at the inner breakpoints from ic */ \
+  X(P, HermiteCubic) /* first derivatives at the inner breakpoints from ic */  \
+  X(P, BesselCubic)  /* derivatives of the parabolas through three points */   \
+  X(P, AkimaCubic)   /* derivatives that resist outliers */                    \
+  X(P, NaturalCubic) /* continuous second derivatives */
+
+#define OZR_DECLARE_SPLINE(P, NAME) \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Spline1D OZR_SPLINE_ARGUMENTS;
+
 /* ---- The services of both precisions ---- */
 
 #define OZR_DECLARE_DATA_FITTING(P, T)                                                          \
@@ -198,7 +218,8 @@ enum { DF_UNIFORM_SITES = 4, DF_SORTED_SITES = 64, DF_ALL_CELLS_FINAL = 1000 };
       const DFTask1D* task, int64_t method, int64_t nsite, const T* site, int64_t sitehint,     \
       const T* data_hint, void* cell, DFSearchCallback* callback, void* callback_params,        \
       const ThreaderTable* threader);                                                           \
-  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)
+  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)                                                  \
+  OZR_SPLINES(OZR_DECLARE_SPLINE, P)
 
 #ifdef __cplusplus
 extern "C" {

@@ -2,9 +2,8 @@
 //
 // A task keeps the addresses of the caller's arrays. It owns three blocks: the lists of the
 // functions' values and of their coefficients, and the bin index.
-#include <cstring>
-
 #include "data_fitting/task_search/bins.h"
+#include "data_fitting/task_view.h"
 #include "frame/bindings.h"
 
 namespace ozr {
@@ -15,11 +14,6 @@ static bool is_partition_hint(int64_t hint) {
   return hint == DF_GENERAL || hint == DF_GENERAL_REBUILD || hint == DF_QUASI_UNIFORM ||
          hint == DF_UNIFORM;
 }
-static bool is_layout(int64_t hint) {
-  return hint == DF_DEFAULT_LAYOUT || hint == DF_BY_FUNCTION || hint == DF_INTERLEAVED ||
-         hint == DF_SEPARATE_ARRAYS;
-}
-
 template <class Address>
 static void release(Address*& addresses, int64_t& slots) {
   if (addresses != nullptr) ozr_serv_deallocate(addresses);
