@@ -13,10 +13,7 @@ const ThreaderTable one_thread = {
     [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
       for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
     },
-    nullptr,
-    nullptr,
-    nullptr,
-    []() -> int64_t { return 1; }};
+    nullptr, nullptr, nullptr, []() -> int64_t { return 1; }};
 
 std::vector<double> ascending(int64_t n) {
   std::mt19937_64 random(1);
@@ -53,8 +50,8 @@ void upper_bound(benchmark::State& state) {
   Search run(state.range(0) != 0);
   for (auto _ : state) {
     for (size_t i = 0; i < run.site.size(); ++i)
-      run.cell[i] = static_cast<int32_t>(
-          std::upper_bound(run.x.begin(), run.x.end(), run.site[i]) - run.x.begin());
+      run.cell[i] = static_cast<int32_t>(std::upper_bound(run.x.begin(), run.x.end(), run.site[i]) -
+                                         run.x.begin());
     benchmark::ClobberMemory();
   }
 }

@@ -30,6 +30,7 @@ struct TaskView {
   const T* x;         // the two ends only, when uniform
   bool uniform;
   bool interleaved;
+  const T* ic;
   const T* bc;
   const void* const* y;
   void* const* scoeff;
@@ -40,6 +41,7 @@ struct TaskView {
         x(static_cast<const T*>(task.x)),
         uniform((task.xhint & DF_UNIFORM) != 0),
         interleaved(task.yhint == DF_INTERLEAVED),
+        ic(static_cast<const T*>(task.ic)),
         bc(static_cast<const T*>(task.bc)),
         y(task.y),
         scoeff(task.scoeff) {}

@@ -35,9 +35,4 @@ static int32_t build_linear(const DFTask1D* record, int64_t method, const Thread
 
 }  // namespace ozr
 
-int32_t ozr_df_kernel_dDFLinearSpline1D OZR_SPLINE_ARGUMENTS {
-  return ozr::build_linear<double>(task, method, threader);
-}
-int32_t ozr_df_kernel_sDFLinearSpline1D OZR_SPLINE_ARGUMENTS {
-  return ozr::build_linear<float>(task, method, threader);
-}
+OZR_DEFINE_SPLINE(Linear, build_linear)

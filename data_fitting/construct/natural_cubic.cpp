@@ -170,9 +170,4 @@ static int32_t build_natural_cubic(const DFTask1D* record, int64_t method,
 
 }  // namespace ozr
 
-int32_t ozr_df_kernel_dDFNaturalCubicSpline1D OZR_SPLINE_ARGUMENTS {
-  return ozr::build_natural_cubic<double>(task, method, threader);
-}
-int32_t ozr_df_kernel_sDFNaturalCubicSpline1D OZR_SPLINE_ARGUMENTS {
-  return ozr::build_natural_cubic<float>(task, method, threader);
-}
+OZR_DEFINE_SPLINE(NaturalCubic, build_natural_cubic)

@@ -15,17 +15,24 @@ struct DataFitting;
   {ozr_df_kernel_##P##DF##NAME##Search1D, ozr_df_kernel_##P##DF##NAME##Search1D32, \
    ozr_df_kernel_##P##DF##NAME##Search1D64, ozr_df_kernel_##P##DF##NAME##Search1D64Pack},
 
-#define OZR_TEST_SERVICES(P, T)                                              \
-  template <>                                                                \
-  struct DataFitting<T> {                                                    \
-    static constexpr auto new_task = ozr_df_kernel_##P##NewTask1D;           \
-    static constexpr auto edit_array = ozr_df_kernel_##P##EditPtr;           \
-    static constexpr auto edit_function = ozr_df_kernel_##P##EditIdxPtr;     \
-    static constexpr auto edit_spline = ozr_df_kernel_##P##EditPPSpline1D;   \
-    static constexpr auto search = ozr_df_kernel_##P##DFSearch1D;            \
-    /* By method: cells as the flags say, of 32 bits, of 64 bits, packed. */ \
-    static constexpr SearchEntry<T>* search_entries[][4] = {                 \
-        OZR_SEARCH_METHODS(OZR_TEST_ENTRIES, P, T)};                         \
+#define OZR_TEST_SERVICES(P, T)                                                      \
+  template <>                                                                        \
+  struct DataFitting<T> {                                                            \
+    static constexpr auto new_task = ozr_df_kernel_##P##NewTask1D;                   \
+    static constexpr auto edit_array = ozr_df_kernel_##P##EditPtr;                   \
+    static constexpr auto edit_function = ozr_df_kernel_##P##EditIdxPtr;             \
+    static constexpr auto edit_spline = ozr_df_kernel_##P##EditPPSpline1D;           \
+    static constexpr auto search = ozr_df_kernel_##P##DFSearch1D;                    \
+    static constexpr auto linear = ozr_df_kernel_##P##DFLinearSpline1D;              \
+    static constexpr auto quadratic = ozr_df_kernel_##P##DFQuadraticSpline1D;        \
+    static constexpr auto default_cubic = ozr_df_kernel_##P##DFDefaultCubicSpline1D; \
+    static constexpr auto hermite_cubic = ozr_df_kernel_##P##DFHermiteCubicSpline1D; \
+    static constexpr auto bessel_cubic = ozr_df_kernel_##P##DFBesselCubicSpline1D;   \
+    static constexpr auto akima_cubic = ozr_df_kernel_##P##DFAkimaCubicSpline1D;     \
+    static constexpr auto natural_cubic = ozr_df_kernel_##P##DFNaturalCubicSpline1D; \
+    /* By method: cells as the flags say, of 32 bits, of 64 bits, packed. */         \
+    static constexpr SearchEntry<T>* search_entries[][4] = {                         \
+        OZR_SEARCH_METHODS(OZR_TEST_ENTRIES, P, T)};                                 \
   };
 OZR_TEST_SERVICES(d, double)
 OZR_TEST_SERVICES(s, float)

@@ -1,0 +1,35 @@
+// A cubic spline through a few points, and its values between them.
+#include <cstdio>
+#include <vector>
+
+#include "ozr_data_fitting.h"
+
+int main() {
+  // Where the library's work runs is the caller's choice: here, all on this thread.
+  ThreaderTable threader = {};
+  threader.run_items = [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
+    for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
+  };
+  threader.thread_count = []() -> int64_t { return 1; };
+
+  const std::vector<double> x = {0, 1, 3, 4}, y = {0, 1, 0, 2};
+  std::vector<double> coefficients(4 * (x.size() - 1));
+  DFTask1D* task = nullptr;
+  ozr_df_kernel_dNewTask1D(&task, static_cast<int64_t>(x.size()), x.data(), DF_GENERAL, 1, y.data(),
+                           DF_DEFAULT_LAYOUT, 0);
+  ozr_df_kernel_dEditPPSpline1D(task, 4, 0, DF_FREE_END, nullptr, 0, nullptr, coefficients.data(),
+                                DF_DEFAULT_LAYOUT);
+  ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threader);
+
+  const std::vector<double> sites = {0.5, 1, 2, 3.5};
+  std::vector<int32_t> cells(sites.size());
+  ozr_df_kernel_dDFSearch1D(task, 0, static_cast<int64_t>(sites.size()), sites.data(),
+                            DF_SORTED_SITES, nullptr, cells.data(), nullptr, nullptr, &threader);
+  for (size_t i = 0; i < sites.size(); ++i) {
+    const int32_t left = cells[i] - 1;  // the breakpoint that the site's cell begins with
+    const double* const c = &coefficients[4 * left];
+    const double t = sites[i] - x[left];
+    std::printf("s(%g) = %g\n", sites[i], c[0] + t * (c[1] + t * (c[2] + t * c[3])));
+  }
+  ozr_df_kernel_DeleteTask(&task);
+}
