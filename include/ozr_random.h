@@ -65,6 +65,68 @@ OZR_EXPORT int32_t __rsgGenerateNewGlobalRODataTableEntryId(uint64_t* key, const
 /* The registry of basic generators. */
 OZR_EXPORT int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties);
 
+/* Quasi-random generators. Creation takes the dimension first; then, where wanted, 1, an option and
+ * data of the caller: polynomials over GF(2), initial values or ready direction numbers.
+ * Leapfrogging to 2^31 - 1 streams selects one dimension. */
+OZR_EXPORT rsgInitEntry __rsgBRngSobolInitStream;
+OZR_EXPORT rsgSingleEntry __rsgsBRngSobol;
+OZR_EXPORT rsgDoubleEntry __rsgdBRngSobol;
+OZR_EXPORT rsgIntegerEntry __rsgiBRngSobol;
+OZR_EXPORT rsgInitEntry __rsgBRngNiederrInitStream;
+OZR_EXPORT rsgSingleEntry __rsgsBRngNiederr;
+OZR_EXPORT rsgDoubleEntry __rsgdBRngNiederr;
+OZR_EXPORT rsgIntegerEntry __rsgiBRngNiederr;
+
+/* Distributions: n numbers into r, drawn from the stream. The method selects one of several ways
+ * where there are several; in it, RSG_METHOD_CLAMP keeps uniform numbers within the closed
+ * interval. */
+enum { RSG_METHOD_CLAMP = 0x40000000 };
+
+#define OZR_DISTRIBUTION(P, T, NAME, ...)                                                        \
+  OZR_EXPORT int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, T* r, \
+                                        __VA_ARGS__);
+/* a is the displacement (of a Gaussian the mean), beta the scale. */
+#define OZR_CONTINUOUS_DISTRIBUTIONS(P, T)                                                      \
+  OZR_DISTRIBUTION(P, T, Uniform, T a, T b)                                                     \
+  OZR_DISTRIBUTION(P, T, Gaussian, T a, T sigma)                                                \
+  OZR_DISTRIBUTION(P, T, Lognormal, T a, T sigma, T b, T beta)                                  \
+  OZR_DISTRIBUTION(P, T, Exponential, T a, T beta)                                              \
+  OZR_DISTRIBUTION(P, T, Laplace, T a, T beta)                                                  \
+  OZR_DISTRIBUTION(P, T, Cauchy, T a, T beta)                                                   \
+  OZR_DISTRIBUTION(P, T, Gumbel, T a, T beta)                                                   \
+  OZR_DISTRIBUTION(P, T, Rayleigh, T a, T beta)                                                 \
+  OZR_DISTRIBUTION(P, T, Weibull, T alpha, T a, T beta)                                         \
+  OZR_DISTRIBUTION(P, T, Gamma, T alpha, T a, T beta)                                           \
+  OZR_DISTRIBUTION(P, T, Beta, T p, T q, T a, T beta)                                           \
+  /* n vectors of d numbers; t is a triangular factor of the covariance matrix by rows (storage \
+   * 0), packed by columns (1), or its diagonal (2). */                                                 \
+  OZR_DISTRIBUTION(P, T, GaussianMV, int32_t d, int32_t storage, const T* mean, const T* t)
+OZR_CONTINUOUS_DISTRIBUTIONS(d, double)
+OZR_CONTINUOUS_DISTRIBUTIONS(s, float)
+#undef OZR_CONTINUOUS_DISTRIBUTIONS
+
+/* Integers from a to b - 1. */
+OZR_DISTRIBUTION(i, int32_t, Uniform, int32_t a, int32_t b)
+OZR_DISTRIBUTION(i, int32_t, Bernoulli, double p)
+OZR_DISTRIBUTION(i, int32_t, Geometric, double p)
+OZR_DISTRIBUTION(i, int32_t, Binomial, int32_t trials, double p)
+/* A sample of s out of l elements, m of which count. */
+OZR_DISTRIBUTION(i, int32_t, Hypergeometric, int32_t l, int32_t s, int32_t m)
+OZR_DISTRIBUTION(i, int32_t, Negbinomial, double a, double p)
+OZR_DISTRIBUTION(i, int32_t, Poisson, double lambda)
+/* A mean for each element. */
+OZR_DISTRIBUTION(i, int32_t, PoissonV, const double* lambda)
+#undef OZR_DISTRIBUTION
+
+/* The generator's own words, of the size that its properties tell; and words of random bits only,
+ * which not every generator has. */
+OZR_EXPORT int32_t _rsgiRngUniformBits(int32_t method, rsgStreamState* stream, int32_t n,
+                                       uint32_t* r);
+OZR_EXPORT int32_t _rsgiRngUniformBits32(int32_t method, rsgStreamState* stream, int32_t n,
+                                         uint32_t* r);
+OZR_EXPORT int32_t _rsgiRngUniformBits64(int32_t method, rsgStreamState* stream, int32_t n,
+                                         uint64_t* r);
+
 #ifdef __cplusplus
 }
 #endif

@@ -244,6 +244,11 @@ inline double smaller(double a, double b) { return a < b ? a : b; }
 inline float smaller(float a, float b) { return a < b ? a : b; }
 inline Double2 smaller(Double2 a, Double2 b) { return _mm_min_pd(a, b); }
 inline Float4 smaller(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
+/// The larger; b when either is a NaN.
+inline double larger(double a, double b) { return a > b ? a : b; }
+inline float larger(float a, float b) { return a > b ? a : b; }
+inline Double2 larger(Double2 a, Double2 b) { return _mm_max_pd(a, b); }
+inline Float4 larger(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
 
 /// Comparison of small integers that are not negative, kept in the bits of floats.
 template <class V>

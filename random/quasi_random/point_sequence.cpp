@@ -1,0 +1,146 @@
+#include "random/quasi_random/point_sequence.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <iterator>
+
+#include "random/scaling.h"
+
+namespace ozr {
+namespace {
+
+constexpr uint32_t last_point = UINT32_MAX;
+
+constexpr uint32_t gray_code(uint32_t c) { return c ^ (c >> 1); }
+
+/// The XOR of a dimension's direction numbers over the given bits.
+uint32_t coordinate(const uint32_t* directions, uint32_t bits) {
+  uint32_t x = 0;
+  for (; bits != 0; bits &= bits - 1) x ^= directions[std::countr_zero(bits)];
+  return x;
+}
+
+/// Delivers whole points of the given dimension and moves on behind each.
+void whole_points(uint32_t& count, int32_t dimension, uint32_t* point, const uint32_t* directions,
+                  int32_t stride, int32_t points, uint32_t* r) {
+  for (; points > 0; --points, r += dimension) {
+    const uint32_t* change = directions + std::countr_one(count++);
+    for (int32_t d = 0; d < dimension; ++d, change += stride) {
+      r[d] = point[d];
+      point[d] ^= *change;
+    }
+  }
+}
+
+int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_t k) {
+  PointState& state = *sequence.state;
+  if (streams != INT32_MAX || k >= static_cast<uint32_t>(state.Dimension)) return -1002;
+  if (state.SelectedDimension == static_cast<int32_t>(k)) return 0;
+
+  const uint32_t* directions = sequence.directions + static_cast<int64_t>(k) * sequence.stride;
+  const bool delivered = state.Remaining != 0 && k < state.Dimension - state.Remaining;
+  // A dimension selected before has left the coordinates of the others behind.
+  if (state.SelectedDimension != -1 || delivered)
+    sequence.point[k] = coordinate(directions, gray_code(++state.Count));
+  state.Remaining = 0;
+  state.SelectedDimension = static_cast<int32_t>(k);
+  return 0;
+}
+
+/// Skips numbers of the sequence of all dimensions, whichever is selected.
+int32_t skip(const PointSequence& sequence, uint64_t numbers) {
+  PointState& state = *sequence.state;
+  const auto dimension = static_cast<uint32_t>(state.Dimension);
+  const uint64_t whole = numbers / dimension;
+  if (whole >= last_point || state.Count + whole >= last_point) return -1003;
+  if (numbers < state.Remaining) {
+    state.Remaining -= static_cast<uint32_t>(numbers);
+    return 0;
+  }
+  // From the beginning of the current point.
+  if (state.Remaining != 0) numbers += dimension - state.Remaining;
+  const auto count = static_cast<uint32_t>(state.Count + numbers / dimension);
+  const uint32_t changes = gray_code(state.Count) ^ gray_code(count);
+  for (uint32_t d = 0; d < dimension; ++d)
+    sequence.point[d] ^= coordinate(sequence.directions + int64_t{d} * sequence.stride, changes);
+  const auto delivered = static_cast<uint32_t>(numbers % dimension);
+  state.Count = count;
+  state.Remaining = delivered == 0 ? 0 : dimension - delivered;
+  return 0;
+}
+
+/// Points and numbers are counted alike, so that no coordinate of the last point is ever needed.
+bool reaches(const PointSequence& sequence, int32_t n) {
+  return int64_t{sequence.state->Count} + n <= last_point;
+}
+
+/// The next n coordinates. The end of a request may lie within a point.
+void deliver(const PointSequence& sequence, int32_t n, uint32_t* r) {
+  const auto [state, point, directions, stride] = sequence;
+  if (n <= 0) return;
+  if (const int64_t k = state->SelectedDimension; k != -1) {
+    whole_points(state->Count, 1, point + k, directions + k * stride, stride, n, r);
+    return;
+  }
+  const int32_t dimension = state->Dimension;
+  if (state->Remaining != 0) {
+    const auto remaining = static_cast<int32_t>(state->Remaining);
+    const int32_t count = std::min(n, remaining);
+    r = std::copy_n(point + dimension - remaining, count, r);
+    n -= count;
+    state->Remaining -= static_cast<uint32_t>(count);
+    if (state->Remaining != 0) return;
+    const uint32_t* change = directions + std::countr_one(state->Count++);
+    for (int64_t d = 0; d < dimension; ++d) point[d] ^= change[d * stride];
+  }
+  whole_points(state->Count, dimension, point, directions, stride, n / dimension, r);
+  const int32_t begun = n % dimension;
+  if (begun == 0) return;
+  std::copy_n(point, begun, r + (n - begun));
+  state->Remaining = static_cast<uint32_t>(dimension - begun);
+}
+
+}  // namespace
+
+void start(const PointSequence& sequence, int32_t dimension) {
+  for (int64_t d = 0; d < dimension; ++d)
+    sequence.point[d] = sequence.directions[d * sequence.stride];
+  sequence.state->Count = 1;
+  sequence.state->Dimension = dimension;
+  sequence.state->SelectedDimension = -1;
+  sequence.state->Remaining = 0;
+}
+
+int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
+                      const uint32_t* params) {
+  if (method == 1) return select_dimension(sequence, n, params[0]);
+  if (method != 2) return -2;
+  if (n < 1) return -1003;
+  uint64_t numbers;
+  std::memcpy(&numbers, params, sizeof numbers);
+  return skip(sequence, numbers);
+}
+
+int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r) {
+  if (!reaches(sequence, n)) return -1012;
+  deliver(sequence, n, r);
+  return 0;
+}
+
+template <class Real>
+int32_t next(const PointSequence& sequence, int32_t n, Real* r, Real a, Real b) {
+  if (!reaches(sequence, n)) return -1012;
+  const double scale = static_cast<double>(b - a) * 0x1p-32;
+  uint32_t words[1024];
+  for (int32_t count; n > 0; n -= count, r += count) {
+    count = std::min<int32_t>(n, std::size(words));
+    deliver(sequence, count, words);
+    scale_words(count, words, r, scale, a);
+  }
+  return 0;
+}
+template int32_t next(const PointSequence&, int32_t, float*, float, float);
+template int32_t next(const PointSequence&, int32_t, double*, double, double);
+
+}  // namespace ozr

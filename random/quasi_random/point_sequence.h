@@ -1,0 +1,51 @@
+// Low-discrepancy sequences in Gray-code order, as the Sobol and the Niederreiter generator make
+// them.
+//
+// Dimension d has 32 direction numbers v[d][k], binary fractions of 32 bits. Point c = 1, 2, ...
+// has the coordinate
+//
+//   x_d(c) = XOR of v[d][k] over the bits k of the Gray code g(c) = c ^ (c >> 1).
+//
+// From c to c + 1 the Gray code changes in one bit, that of the lowest zero of c, so that each
+// coordinate takes one XOR. The numbers of a stream are the coordinates, point by point.
+#pragma once
+
+#include <cstdint>
+
+#include "ozr_random.h"
+
+namespace ozr {
+
+/// What the states of both generators begin with. The layout is that of saved streams.
+struct PointState {
+  rsgStreamState stream;
+  uint32_t Count;             // the number of the current point
+  int32_t Dimension;          //
+  int32_t SelectedDimension;  // the only one that is delivered, or -1 for all
+  uint32_t Remaining;         // coordinates of the current point still to come, unless it is whole
+};
+
+/// A stream's sequence, wherever its numbers are kept.
+struct PointSequence {
+  PointState* state;
+  uint32_t* point;             // the current point, by dimension
+  const uint32_t* directions;  // v[d][k] at d * stride + k
+  int32_t stride;
+};
+
+/// Makes point 1 the current one.
+void start(const PointSequence& sequence, int32_t dimension);
+
+/// The initialisation entry's methods 1 and 2: selects one dimension for good, or skips numbers.
+int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
+                      const uint32_t* params);
+
+/// The next n coordinates as they are. The status is -1012 when the sequence doesn't reach so far;
+/// then nothing is written.
+int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r);
+
+/// The same as numbers from a to b.
+template <class Real>
+int32_t next(const PointSequence& sequence, int32_t n, Real* r, Real a, Real b);
+
+}  // namespace ozr

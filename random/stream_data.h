@@ -1,0 +1,81 @@
+// Data that generators keep with a stream, as chunks of its list: they are copied, saved, loaded
+// and deleted with it.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+
+#include "frame/bindings.h"
+#include "ozr_random.h"
+
+namespace ozr {
+
+/// Who keeps what, under which id.
+enum ChunkId : uint32_t {
+  gaussian_pair_single = 1,
+  gaussian_pair_double = 2,
+  poisson_set_up = 3,
+  negative_binomial_set_up = 4,
+  binomial_set_up = 5,
+  hypergeometric_set_up = 6,
+  gamma_candidate_double = 7,
+  gamma_candidate_single = 8,
+  sobol_directions = 9,  // the only one that copies of a stream share
+  niederreiter_sequence = 10,
+  pending_words_32 = 11,
+  pending_words_64 = 12,
+  sobol_point = 13
+};
+
+/// A cleared block for a chunk; null without memory.
+inline void* new_chunk_data(uint32_t size) {
+  void* data = ozr_serv_allocate(size, 128);
+  return data == nullptr ? nullptr : std::memset(data, 0, size);
+}
+
+/// Hands a block over to the stream. When that fails, the block goes back here.
+inline int32_t add_chunk(rsgStreamState* stream, ChunkId id, const uint64_t* key, void* data,
+                         uint32_t size) {
+  if (data == nullptr) return -4;
+  const int32_t status = __rsgAddChunk(stream, id, key, data, size);
+  if (status < 0) ozr_serv_deallocate(data);
+  return status;
+}
+
+/// The stream's own chunk of that id; chunks shared with other streams don't count.
+inline rsgChunk* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
+  rsgChunk* chunk = stream->chunks;
+  while (chunk != nullptr && (chunk->id != id || (chunk->key0 | chunk->key1) != 0))
+    chunk = chunk->next;
+  return chunk;
+}
+
+/// Gives the stream a cleared block in place of its chunk of that id, or as a new chunk. The old
+/// block stays when there is no memory. No other chunk moves, so a copy of the stream, whose list
+/// runs backwards, finds the same data.
+inline int32_t renew_chunk(rsgStreamState* stream, ChunkId id, uint32_t size, void*& data) {
+  data = new_chunk_data(size);
+  rsgChunk* chunk = find_private_chunk(stream, id);
+  if (data == nullptr || chunk == nullptr) return add_chunk(stream, id, nullptr, data, size);
+  ozr_serv_deallocate(chunk->data);
+  chunk->data = data;
+  chunk->size = size;
+  return 0;
+}
+
+/// The record that a generator keeps under an id, made cleared on first need. A chunk too short for
+/// it, as a damaged file can bring, is replaced.
+template <class Record>
+int32_t find_or_add(rsgStreamState* stream, ChunkId id, Record*& record) {
+  void* data;
+  if (const rsgChunk* chunk = find_private_chunk(stream, id);
+      chunk != nullptr && chunk->size >= sizeof(Record)) {
+    data = chunk->data;
+  } else if (const int32_t status = renew_chunk(stream, id, sizeof(Record), data); status < 0) {
+    return status;
+  }
+  record = static_cast<Record*>(data);
+  return 0;
+}
+
+}  // namespace ozr
