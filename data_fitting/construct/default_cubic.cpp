@@ -2,7 +2,7 @@
 // from the boundary condition; then every cell, of width h and slope m, has the coefficients
 //
 //   y,  m - (M_right / 6 + M_left / 3) h,  M_left / 2,  (M_right - M_left) / (6 h)
-#include "data_fitting/construct/cubic_ends.h"
+#include "data_fitting/construct/spline_ends.h"
 
 namespace ozr {
 
@@ -36,9 +36,9 @@ static T end_curvature(const TaskView<T>& task, const Cells& cells, End end, boo
 
 template <class T>
 static int32_t build_default_cubic(const DFTask1D* record, int64_t, const ThreaderTable*) {
-  Ends ends;
-  if (const int32_t status = check_cubic(record, {3, true}, ends); status != DF_OK) return status;
+  if (const int32_t status = check_cubic(record, {3, true}); status != DF_OK) return status;
   const TaskView<T> task(*record);
+  const Ends ends = *find_ends(record->bc_type);
   const int64_t last = task.nx - 2;
 
   return with_cells(task, [&](const auto& cells) -> int32_t {

@@ -6,7 +6,7 @@
 //   Akima    (a m[i-1] + b m[i]) / (a + b),  a = |m[i+1] - m[i]|,  b = |m[i-1] - m[i-2]|
 #include <cmath>
 
-#include "data_fitting/construct/cubic_ends.h"
+#include "data_fitting/construct/spline_ends.h"
 
 namespace ozr {
 
@@ -159,9 +159,9 @@ static void build_cells(const TaskView<T>& task, const Cells& cells, Ends ends, 
 template <class Kind, class T>
 static int32_t build_derivative_cubic(const DFTask1D* record, int64_t,
                                       const ThreaderTable* threader) {
-  Ends ends;
-  if (const int32_t status = check_cubic(record, Kind::needs, ends); status != DF_OK) return status;
+  if (const int32_t status = check_cubic(record, Kind::needs); status != DF_OK) return status;
   const TaskView<T> task(*record);
+  const Ends ends = *find_ends(record->bc_type);
   if (ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
   const int64_t threads = offered_threads(*threader), cell_count = task.nx - 1;
 

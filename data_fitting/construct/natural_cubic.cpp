@@ -8,7 +8,7 @@
 // The matrix depends on the partition alone, and serves all functions. Periodic splines have two
 // more entries, in its corners: A = H + u v^T with v = (1, 0, ..., 0, 1, 0). So A d = b is solved
 // as H p = b and H z = u, d = p - z (p[0] + p[nx-2]) / (1 + z[0] + z[nx-2]).
-#include "data_fitting/construct/cubic_ends.h"
+#include "data_fitting/construct/spline_ends.h"
 #include "data_fitting/construct/tridiagonal.h"
 #include "frame/scratch.h"
 
@@ -113,7 +113,6 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
 
   const int64_t threads = std::min(offered_threads(threader), functions);
   const bool parallel = threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8);
-  if (!parallel && ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
 
   const int64_t slices = parallel ? threads : 1;
   const int64_t matrix_size = TridiagonalSystem<T>::size(nx);
@@ -124,6 +123,8 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
   NaturalCubic<T, Cells> splines{task, cells, ends, system, functions > 1 || ends.periodic()};
   splines.write_matrix();
   if (splines.factored && !system.factor()) return DF_SINGULAR;
+  // On this thread alone, all functions are built or none.
+  if (!parallel && ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
   if (ends.periodic()) {
     T* const z = derivatives + slices * nx;
     std::fill_n(z, nx, T{0});
@@ -161,9 +162,9 @@ template <class T>
 static int32_t build_natural_cubic(const DFTask1D* record, int64_t method,
                                    const ThreaderTable* threader) {
   if (method != 0) return DF_BAD_METHOD;
-  Ends ends;
-  if (const int32_t status = check_cubic(record, {3}, ends); status != DF_OK) return status;
+  if (const int32_t status = check_cubic(record, {3}); status != DF_OK) return status;
   const TaskView<T> task(*record);
+  const Ends ends = *find_ends(record->bc_type);
   return with_cells(
       task, [&](const auto& cells) { return build_functions(task, cells, ends, *threader); });
 }

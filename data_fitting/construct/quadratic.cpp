@@ -20,7 +20,7 @@
 #include <cmath>
 #include <limits>
 
-#include "data_fitting/construct/cells.h"
+#include "data_fitting/construct/spline_ends.h"
 #include "data_fitting/construct/tridiagonal.h"
 #include "frame/scratch.h"
 
@@ -80,7 +80,7 @@ struct KnotSpline {
   const TaskView<T>& task;
   const Cells& cells;
   const Knots<T>& knots;
-  bool first_left, first_right;  // which ends have a first derivative given, not a second one
+  Ends ends;
   const TridiagonalSystem<T>& system;
 
   T to_knot(int64_t i) const { return knots[i + 1] - cells.breakpoint(i); }  // a[i]
@@ -90,6 +90,10 @@ struct KnotSpline {
   }
   T left_factor(int64_t i) const { return cells.width(i) / both_widths(i) / from_knot(i); }     // p
   T right_factor(int64_t i) const { return cells.width(i - 1) / both_widths(i) / to_knot(i); }  // q
+
+  // The other derivative that may be given at an end is the second.
+  bool first_left() const { return ends.left == End::first_derivative; }
+  bool first_right() const { return ends.right == End::first_derivative; }
 
   void write_matrix() const;
   void write_right_side(const FunctionValues<T>& y, T* b) const;
@@ -106,11 +110,11 @@ void KnotSpline<T, Cells>::write_matrix() const {
     system.diagonal[i] = (2 + lower) + upper;
     system.upper[i] = upper;
   }
-  const T left = first_left ? 0 : from_knot(1) / cells.width(0);
-  system.diagonal[0] = first_left ? 1 : 2 - left, system.upper[0] = left;
+  const T left = first_left() ? 0 : from_knot(1) / cells.width(0);
+  system.diagonal[0] = first_left() ? 1 : 2 - left, system.upper[0] = left;
   const T right = from_knot(last) / cells.width(last - 1);
-  system.lower[last - 1] = first_right ? 0 : 1 - right;
-  system.diagonal[last] = first_right ? 1 : 1 + right;
+  system.lower[last - 1] = first_right() ? 0 : 1 - right;
+  system.diagonal[last] = first_right() ? 1 : 1 + right;
 }
 
 template <class T, class Cells>
@@ -120,9 +124,9 @@ void KnotSpline<T, Cells>::write_right_side(const FunctionValues<T>& y, T* b) co
   for (int64_t i = 1; i < last; ++i)
     b[i] = 2 * (rise(i - 1) * left_factor(i) + rise(i) * right_factor(i));
   const T* const bc = task.bc;
-  b[0] = first_left ? bc[0] : 2 * rise(0) / cells.width(0) - bc[0] * to_knot(0);
+  b[0] = first_left() ? bc[0] : 2 * rise(0) / cells.width(0) - bc[0] * to_knot(0);
   b[last] =
-      first_right ? bc[1] : 2 * rise(last - 1) / cells.width(last - 1) + bc[1] * from_knot(last);
+      first_right() ? bc[1] : 2 * rise(last - 1) / cells.width(last - 1) + bc[1] * from_knot(last);
 }
 
 template <class T, class Cells>
@@ -152,12 +156,7 @@ static int32_t build_between_breakpoints(const DFTask1D& record, const TaskView<
     const Scratch<T> scratch(matrix_size + task.nx);
     if (!scratch) return DF_NO_MEMORY;
     const TridiagonalSystem<T> system(task.nx, scratch.get());
-    const KnotSpline spline{task,
-                            cells,
-                            knots,
-                            (record.bc_type & DF_FIRST_LEFT) != 0,
-                            (record.bc_type & DF_FIRST_RIGHT) != 0,
-                            system};
+    const KnotSpline spline{task, cells, knots, *find_ends(record.bc_type), system};
     spline.write_matrix();
     if (!system.factor()) return DF_SINGULAR;
     T* const derivatives = scratch.get() + matrix_size;
@@ -178,11 +177,8 @@ static int32_t build_quadratic(const DFTask1D* record, int64_t, const ThreaderTa
   if (record->s_type != 0 && record->s_type != 1) return DF_BAD_METHOD;
   const bool knots = record->s_type == 1;
   if (knots && (record->ic_type & DF_KNOTS) == 0) return DF_BAD_IC_TYPE;
-  const int64_t bc = record->bc_type;
-  const bool known =
-      knots ? bc == DF_FIRST_LEFT + DF_FIRST_RIGHT || bc == DF_FIRST_LEFT + DF_SECOND_RIGHT ||
-                  bc == DF_SECOND_LEFT + DF_FIRST_RIGHT || bc == DF_SECOND_LEFT + DF_SECOND_RIGHT
-            : bc == DF_VALUE;
+  const Ends* const ends = find_ends(record->bc_type);
+  const bool known = knots ? ends != nullptr && ends->given() : record->bc_type == DF_VALUE;
   if (!known) return DF_BAD_BC_TYPE;
   if (record->bc == nullptr) return DF_BAD_BC;
   if (knots && record->nx < 3) return DF_BAD_NX;

@@ -352,19 +352,6 @@ TYPED_TEST(CellSearchTest, SpreadsUniformSites) {
   }
 }
 
-// The threading table of the caller sees when and how sites are shared out.
-int64_t offered, questions, launched_items;
-const ThreaderTable recording_threader = {
-    [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
-      launched_items = items;
-      for (int64_t item = items - 1; item >= 0; --item) body(item, 0, threads, arguments);
-    },
-    nullptr, nullptr, nullptr,
-    []() -> int64_t {
-      ++questions;
-      return offered;
-    }};
-
 TYPED_TEST(CellSearchTest, SharesManySitesAmongThreads) {
   using T = TypeParam;
   const bool wide = sizeof(T) == 8;
@@ -407,12 +394,12 @@ TYPED_TEST(CellSearchTest, SharesManySitesAmongThreads) {
                                  : DF_GENERAL,
                  test.nx);
     const T peak_hint[] = {0, 1, 0, 0, 7};
-    offered = test.threads, questions = launched_items = 0;
-    const auto cells =
-        this->drive(sites, test.method == ozr::sorted_search ? DF_SORTED_SITES : 0,
-                    test.method == ozr::peak_search ? peak_hint : nullptr, recording_threader);
-    EXPECT_EQ(launched_items, test.items) << test.method << " " << test.n << " " << test.threads;
-    EXPECT_EQ(questions, test.n < 32 ? 0 : 1);
+    auto& record = test::threader_record = {test.threads, 0, 0, 0};
+    const auto cells = this->drive(sites, test.method == ozr::sorted_search ? DF_SORTED_SITES : 0,
+                                   test.method == ozr::peak_search ? peak_hint : nullptr,
+                                   test::recording_threader);
+    EXPECT_EQ(record.items, test.items) << test.method << " " << test.n << " " << test.threads;
+    EXPECT_EQ(record.questions, test.n < 32 ? 0 : 1);
     for (int64_t i = 0; i < test.n; ++i)
       ASSERT_EQ(cells[i], std::upper_bound(x.begin(), x.end(), sites[i]) - x.begin());
   }

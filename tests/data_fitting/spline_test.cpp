@@ -372,19 +372,6 @@ TYPED_TEST(Spline, LeavesFunctionsThatAreNotPeriodic) {
   }
 }
 
-int64_t offered, questions, launched_items, launched_threads;
-const ThreaderTable recording_threader = {
-    [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
-      launched_items = items, launched_threads = threads;
-      for (int64_t item = items - 1; item >= 0; --item)
-        body(item, item % threads, threads, arguments);
-    },
-    nullptr, nullptr, nullptr,
-    []() -> int64_t {
-      ++questions;
-      return offered;
-    }};
-
 TYPED_TEST(Spline, SharesLargeTasksAmongThreads) {
   const struct {
     Kind kind;
@@ -408,11 +395,11 @@ TYPED_TEST(Spline, SharesLargeTasksAmongThreads) {
     std::mt19937 random(9);
     for (int64_t i = 0; i < test.nx; ++i) problem.y.push_back(random() % 10);
     Build<TypeParam> shared(problem, test.functions, 0, 0), whole(problem, test.functions, 0, 0);
-    offered = test.offered, questions = launched_items = launched_threads = 0;
-    EXPECT_EQ(construct<TypeParam>(test.kind, shared.task, 0, recording_threader), 0);
-    EXPECT_EQ(questions, test.questions) << test.kind << " " << test.nx;
-    EXPECT_EQ(launched_items, test.items) << test.kind << " " << test.nx;
-    EXPECT_EQ(launched_threads, test.threads) << test.kind << " " << test.nx;
+    auto& record = test::threader_record = {test.offered, 0, 0, 0};
+    EXPECT_EQ(construct<TypeParam>(test.kind, shared.task, 0, test::recording_threader), 0);
+    EXPECT_EQ(record.questions, test.questions) << test.kind << " " << test.nx;
+    EXPECT_EQ(record.items, test.items) << test.kind << " " << test.nx;
+    EXPECT_EQ(record.threads, test.threads) << test.kind << " " << test.nx;
     EXPECT_EQ(construct<TypeParam>(test.kind, whole.task, 0, test::eight_threads), 0);
     EXPECT_EQ(shared.c, whole.c);
     EXPECT_EQ(std::count(shared.c.begin(), shared.c.end(), shared.untouched), 1);

@@ -58,4 +58,22 @@ inline const ThreaderTable eight_threads = {
     []() -> int64_t { return 8; },
 };
 
+/// What recording_threader answered and was asked. It runs the items backwards on this thread.
+struct ThreaderRecord {
+  int64_t offered, questions, items, threads;
+};
+inline ThreaderRecord threader_record;
+
+inline const ThreaderTable recording_threader = {
+    [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
+      threader_record.items = items, threader_record.threads = threads;
+      for (int64_t item = items - 1; item >= 0; --item)
+        body(item, item % threads, threads, arguments);
+    },
+    nullptr, nullptr, nullptr,
+    []() -> int64_t {
+      ++threader_record.questions;
+      return threader_record.offered;
+    }};
+
 }  // namespace test
