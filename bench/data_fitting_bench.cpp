@@ -80,6 +80,10 @@ void natural_cubic(benchmark::State& state) {
   Spline spline(4, DF_FREE_END);
   for (auto _ : state) ozr_df_kernel_dDFNaturalCubicSpline1D(spline.task, 0, 0, &one_thread);
 }
+void akima_cubic(benchmark::State& state) {
+  Spline spline(4, DF_NO_CONDITION);
+  for (auto _ : state) ozr_df_kernel_dDFAkimaCubicSpline1D(spline.task, 0, 0, &one_thread);
+}
 /// Copies breakpoints, values and the coefficients of cubic splines.
 void copy(benchmark::State& state) {
   Spline spline(4, 0);
@@ -93,6 +97,7 @@ void copy(benchmark::State& state) {
 }
 BENCHMARK(linear)->Unit(benchmark::kMillisecond);
 BENCHMARK(natural_cubic)->Unit(benchmark::kMillisecond);
+BENCHMARK(akima_cubic)->Unit(benchmark::kMillisecond);
 BENCHMARK(copy)->Unit(benchmark::kMillisecond);
 
 }  // namespace

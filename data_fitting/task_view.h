@@ -1,5 +1,5 @@
 // How construction, integration and interpolation see a task: its functions, whatever the layout of
-// their values, its breakpoints, and the knots of quadratic splines.
+// their values, its cells, and the knots of quadratic splines.
 #pragma once
 
 #include <algorithm>
@@ -14,13 +14,6 @@ struct FunctionValues {
   const T* first;
   int64_t stride;
   T operator[](int64_t i) const { return first[i * stride]; }
-};
-
-/// Breakpoint i is T(i) * step + first; callers form the step, each with its own rounding.
-template <class T>
-struct UniformPartition {
-  T first, step;
-  T operator[](int64_t i) const { return static_cast<T>(i) * step + first; }
 };
 
 template <class T>
@@ -52,6 +45,50 @@ struct TaskView {
   }
   T* coefficients(int64_t f) const { return static_cast<T*>(scoeff[f]); }
 };
+
+/// The cells between listed breakpoints; cell i runs from breakpoint i to i + 1. Equations between
+/// neighbouring cells take their widths as weights.
+template <class T>
+struct ListedCells {
+  static constexpr bool uniform = false;
+  const T* x;
+
+  T breakpoint(int64_t i) const { return x[i]; }
+  T width(int64_t i) const { return x[i + 1] - x[i]; }
+  T inverse(int64_t i) const { return 1 / width(i); }
+  T inverse_square(int64_t i) const { return inverse(i) * inverse(i); }
+  T weight(int64_t i) const { return width(i); }
+  /// Of the two cells that meet at breakpoint i, taken from the breakpoints: exact where the sum of
+  /// the widths is not.
+  T weight_at(int64_t i) const { return x[i + 1] - x[i - 1]; }
+};
+
+/// Cells of one width. Their equations are divided by it, so that all weights are 1.
+template <class T>
+struct UniformCells {
+  static constexpr bool uniform = true;
+  T first, step, inverse_step, inverse_step_square;
+
+  UniformCells(T first, T step)
+      : first(first), step(step), inverse_step(1 / step), inverse_step_square(1 / (step * step)) {}
+
+  T breakpoint(int64_t i) const { return static_cast<T>(i) * step + first; }
+  T width(int64_t) const { return step; }
+  T inverse(int64_t) const { return inverse_step; }
+  T inverse_square(int64_t) const { return inverse_step_square; }
+  T weight(int64_t) const { return 1; }
+  T weight_at(int64_t) const { return 2; }
+};
+
+/// Calls use(cells) with the cells of the task's partition, and returns its answer.
+template <class T, class Use>
+auto with_cells(const TaskView<T>& task, T step, Use use) {
+  return task.uniform ? use(UniformCells<T>(task.x[0], step)) : use(ListedCells<T>{task.x});
+}
+template <class T, class Use>
+auto with_cells(const TaskView<T>& task, Use use) {
+  return with_cells(task, (task.x[1] - task.x[0]) / static_cast<T>(task.nx - 1), use);
+}
 
 inline bool is_layout(int64_t hint) {
   return hint == DF_DEFAULT_LAYOUT || hint == DF_BY_FUNCTION || hint == DF_INTERLEAVED ||

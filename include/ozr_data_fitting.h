@@ -81,8 +81,7 @@ typedef struct DFBin {
 
 enum { DF_MAX_BINS = 1024 };
 
-/* The span of the breakpoints cut into equal bins: 16 for small partitions, nx / 16, at most 1024.
- */
+/* The span of the breakpoints in equal bins: one for 16 breakpoints, at least 16, at most 1024. */
 typedef struct DFCellBins {
   DFBin bin[DF_MAX_BINS];
 } DFCellBins;

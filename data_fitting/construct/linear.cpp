@@ -1,5 +1,5 @@
 // Linear splines: value and slope of each cell.
-#include "data_fitting/construct/cells.h"
+#include "data_fitting/construct/construction.h"
 
 namespace ozr {
 

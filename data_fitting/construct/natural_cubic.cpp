@@ -5,102 +5,169 @@
 //
 //   w[i] d[i-1] + 2 (w[i-1] + w[i]) d[i] + w[i-1] d[i+1] = 3 (w[i-1] m[i] + w[i] m[i-1])
 //
-// The matrix depends on the partition alone, and serves all functions. Periodic splines have two
-// more entries, in its corners: A = H + u v^T with v = (1, 0, ..., 0, 1, 0). So A d = b is solved
-// as H p = b and H z = u, d = p - z (p[0] + p[nx-2]) / (1 + z[0] + z[nx-2]).
+// The rows at the ends follow from the boundary conditions. The matrix depends on the partition
+// alone and serves all functions. Its entries are formed from the breakpoints wherever they are
+// needed, for reading them from memory would take longer. No rows are exchanged.
+//
+// Periodic splines have two more entries, in the corners: A = H + u v^T with v = (1, 0, ..., 0, 1,
+// 0), and the last row says d = 0. So A d = b is solved as H p = b and H z = u, d = p - z (p[0] +
+// p[nx-2]) / (1 + z[0] + z[nx-2]).
 #include "data_fitting/construct/spline_ends.h"
-#include "data_fitting/construct/tridiagonal.h"
 #include "frame/scratch.h"
 
 namespace ozr {
+
+/// The way from one end to the middle: direction 1 starts at the left end, -1 at the right one. Row
+/// i stands between the cells behind(i) and ahead(i).
+template <int direction>
+struct Way {
+  static int64_t previous(int64_t i) { return i - direction; }
+  static int64_t behind(int64_t i) { return direction > 0 ? i - 1 : i; }
+  static int64_t ahead(int64_t i) { return direction > 0 ? i : i - 1; }
+};
 
 template <class T, class Cells>
 struct NaturalCubic {
   const TaskView<T>& task;
   const Cells& cells;
   Ends ends;
-  const TridiagonalSystem<T>& system;
-  bool factored;            // else the matrix is for one function, and goes with it
+  T* inverse_pivots;
   const T* wrap = nullptr;  // z, when periodic
   T wrap_factor = 0;
 
+  int64_t last() const { return task.nx - 1; }
   T slope(const FunctionValues<T>& y, int64_t i) const {
     return (y[i + 1] - y[i]) * cells.inverse(i);
   }
-  EndRow<T> end(End condition, bool right, T own_slope, T next_slope) const {
-    return end_row(condition, right, cells, task.nx, own_slope, next_slope, task.bc);
-  }
 
-  void write_matrix() const;
+  EndRow<T> end(bool right, T own_slope, T next_slope) const;
+  template <bool factoring>
+  bool sweep(T* b) const;
+  template <class Take>
+  void substitute(T* b, const Take& take) const;
   void write_right_side(const FunctionValues<T>& y, T* b) const;
-  int32_t build(int64_t f, T* d) const;
+  int32_t build(int64_t f, T* d, bool factored) const;
 };
 
 template <class T, class Cells>
-void NaturalCubic<T, Cells>::write_matrix() const {
-  const int64_t last = task.nx - 1;
-  T *const lower = system.lower, *const diagonal = system.diagonal, *const upper = system.upper;
-  for (int64_t i = 1; i < last; ++i) {
-    lower[i - 1] = cells.weight(i);
-    diagonal[i] = cells.weight_at(i) * 2;
-    upper[i] = cells.weight(i - 1);
+EndRow<T> NaturalCubic<T, Cells>::end(bool right, T own_slope, T next_slope) const {
+  if (!ends.periodic())
+    return end_row(right ? ends.right : ends.left, right, cells, task.nx, own_slope, next_slope,
+                   task.bc);
+  if (right) return {1, 0, 0};
+  const T closing = cells.weight(last() - 1);
+  return {cells.weight(0) + closing * 2, closing, 0};
+}
+
+/// Eliminates from both ends to the middle, because each pivot waits for the division before it and
+/// two such chains take the time of one. Finds the pivots, or uses those found before; b goes along
+/// unless it is null. False where a pivot is zero.
+template <class T, class Cells>
+template <bool factoring>
+bool NaturalCubic<T, Cells>::sweep(T* b) const {
+  struct Front {
+    T pivot, join;  // of the last row, and its entry in the column of the next one
+  };
+  const auto first_row = end(false, 0, 0), last_row = end(true, 0, 0);
+  Front left{first_row.diagonal, first_row.neighbour}, right{last_row.diagonal, last_row.neighbour};
+  const auto subtract = [&](auto way, int64_t i, Front& front, T& pivot) {
+    const T entry = cells.weight(way.ahead(i));
+    if constexpr (factoring) pivot -= entry * front.join / front.pivot;
+    if (b != nullptr) b[i] -= entry * inverse_pivots[way.previous(i)] * b[way.previous(i)];
+  };
+  const auto diagonal = [&](int64_t i) {
+    const T inner = cells.weight_at(i) * 2;
+    return ends.periodic() && i == last() - 1 ? inner - cells.weight(i - 1) : inner;
+  };
+  const auto advance = [&](auto way, int64_t i, Front& front) {
+    T pivot = factoring ? diagonal(i) : 0;
+    subtract(way, i, front, pivot);
+    if constexpr (factoring) {
+      inverse_pivots[i] = 1 / pivot;
+      front = {pivot, cells.weight(way.behind(i))};
+    }
+  };
+  if constexpr (factoring) {
+    inverse_pivots[0] = 1 / left.pivot, inverse_pivots[last()] = 1 / right.pivot;
   }
-  if (!ends.periodic()) {
-    const auto left = end(ends.left, false, 0, 0), right = end(ends.right, true, 0, 0);
-    diagonal[0] = left.diagonal, upper[0] = left.neighbour;
-    lower[last - 1] = right.neighbour, diagonal[last] = right.diagonal;
-    return;
+  const int64_t middle = task.nx / 2;
+  for (int64_t i = 1, j = last() - 1; i < middle || j > middle; ++i, --j) {
+    if (i < middle) advance(Way<1>(), i, left);
+    if (j > middle) advance(Way<-1>(), j, right);
+    if (factoring && (left.pivot == 0 || right.pivot == 0)) return false;
   }
-  // The last breakpoint is the first one again; its row says 1 d = 0.
-  const T closing = cells.weight(last - 1);
-  diagonal[0] = cells.weight(0) + closing * 2, upper[0] = closing;
-  lower[last - 2] = closing, diagonal[last - 1] = closing * 2 + cells.weight(last - 2);
-  upper[last - 1] = 0;
-  lower[last - 1] = 0, diagonal[last] = 1;
+  T pivot = factoring ? diagonal(middle) : 0;
+  subtract(Way<1>(), middle, left, pivot);
+  subtract(Way<-1>(), middle, right, pivot);
+  if constexpr (factoring) inverse_pivots[middle] = 1 / pivot;
+  return !factoring || pivot != 0;
+}
+
+/// Replaces b by the solution, from the middle outwards, and hands every cell with the derivatives
+/// at its two ends to take(cell, left, right).
+template <class T, class Cells>
+template <class Take>
+void NaturalCubic<T, Cells>::substitute(T* b, const Take& take) const {
+  const int64_t middle = task.nx / 2;
+  const T first_join = end(false, 0, 0).neighbour, last_join = end(true, 0, 0).neighbour;
+  T left = b[middle] *= inverse_pivots[middle], right = left;
+  const auto solve = [&](int64_t i, T join, T next) {
+    return b[i] = b[i] * inverse_pivots[i] - join * inverse_pivots[i] * next;
+  };
+  for (int64_t i = middle - 1; i >= 0; --i) {
+    const T next = left;
+    left = solve(i, i > 0 ? cells.weight(i - 1) : first_join, next);
+    take(i, left, next);
+  }
+  for (int64_t i = middle + 1; i <= last(); ++i) {
+    const T next = right;
+    right = solve(i, i < last() ? cells.weight(i) : last_join, next);
+    take(i - 1, next, right);
+  }
 }
 
 template <class T, class Cells>
 void NaturalCubic<T, Cells>::write_right_side(const FunctionValues<T>& y, T* b) const {
-  const int64_t last = task.nx - 1;
   const T first_slope = slope(y, 0);
   T m = first_slope, before = 0;
-  for (int64_t i = 1; i < last; ++i) {
+  for (int64_t i = 1; i < last(); ++i) {
     before = m, m = slope(y, i);
     if constexpr (Cells::uniform)
       b[i] = (y[i + 1] - y[i - 1]) * (3 * cells.inverse(i));
     else
       b[i] = (cells.weight(i - 1) * m + cells.weight(i) * before) * 3;
   }
-  if (!ends.periodic()) {
-    b[0] = end(ends.left, false, first_slope, slope(y, 1)).value;
-    b[last] = end(ends.right, true, m, before).value;
-    return;
-  }
+  b[0] = end(false, first_slope, slope(y, 1)).value;
+  b[last()] = end(true, m, before).value;
+  if (!ends.periodic()) return;
   if constexpr (Cells::uniform)
-    b[0] = (y[1] - y[last - 1]) * (3 * cells.inverse(0));
+    b[0] = (y[1] - y[last() - 1]) * (3 * cells.inverse(0));
   else
-    b[0] = (first_slope * cells.weight(last - 1) + m * cells.weight(0)) * 3;
-  b[last] = 0;
+    b[0] = (first_slope * cells.weight(last() - 1) + m * cells.weight(0)) * 3;
 }
 
 /// Builds one function. d has room for its derivatives.
 template <class T, class Cells>
-int32_t NaturalCubic<T, Cells>::build(int64_t f, T* d) const {
+int32_t NaturalCubic<T, Cells>::build(int64_t f, T* d, bool factored) const {
   const auto y = task.values(f);
-  const int64_t last = task.nx - 1;
-  if (ends.periodic() && !(y[0] == y[last])) return DF_NOT_PERIODIC;
+  if (ends.periodic() && !(y[0] == y[last()])) return DF_NOT_PERIODIC;
   write_right_side(y, d);
-  if (!(factored ? system.solve(d) : system.factor_and_solve(d))) return DF_SINGULAR;
-  if (ends.periodic()) {
-    const T excess = (d[last - 1] + d[0]) * wrap_factor;
-    for (int64_t i = 0; i < last; ++i) d[i] -= wrap[i] * excess;
-    d[last] = d[0];
-  }
+  if (!(factored ? sweep<false>(d) : sweep<true>(d))) return DF_SINGULAR;
+
   T* const c = task.coefficients(f);
-  for (int64_t i = 0; i < last; ++i) {
-    write_cubic(c + 4 * i, y[i], slope(y, i), d[i], d[i + 1], cells.inverse(i),
+  const auto write = [&](int64_t i, T left, T right) {
+    write_cubic(c + 4 * i, y[i], slope(y, i), left, right, cells.inverse(i),
                 cells.inverse_square(i));
+  };
+  if (!ends.periodic()) {
+    substitute(d, write);
+    return DF_OK;
   }
+  substitute(d, [](int64_t, T, T) {});
+  const T excess = (d[last() - 1] + d[0]) * wrap_factor;
+  for (int64_t i = 0; i < last(); ++i) d[i] -= wrap[i] * excess;
+  d[last()] = d[0];
+  for (int64_t i = 0; i < last(); ++i) write(i, d[i], d[i + 1]);
   return DF_OK;
 }
 
@@ -113,29 +180,27 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
 
   const int64_t threads = std::min(offered_threads(threader), functions);
   const bool parallel = threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8);
-
   const int64_t slices = parallel ? threads : 1;
-  const int64_t matrix_size = TridiagonalSystem<T>::size(nx);
-  const Scratch<T> scratch(matrix_size + (slices + ends.periodic()) * nx);
+  const Scratch<T> scratch((1 + slices + ends.periodic()) * nx);
   if (!scratch) return DF_NO_MEMORY;
-  T* const derivatives = scratch.get() + matrix_size;
-  const TridiagonalSystem<T> system(nx, scratch.get());
-  NaturalCubic<T, Cells> splines{task, cells, ends, system, functions > 1 || ends.periodic()};
-  splines.write_matrix();
-  if (splines.factored && !system.factor()) return DF_SINGULAR;
-  // On this thread alone, all functions are built or none.
-  if (!parallel && ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
+  NaturalCubic<T, Cells> splines{task, cells, ends, scratch.get()};
+  T *const derivatives = scratch.get() + nx, *const z = derivatives + slices * nx;
+
+  const bool factored = functions > 1 || ends.periodic();
+  if (factored && !splines.template sweep<true>(nullptr)) return DF_SINGULAR;
   if (ends.periodic()) {
-    T* const z = derivatives + slices * nx;
     std::fill_n(z, nx, T{0});
     z[0] = cells.weight(0), z[nx - 2] = cells.weight(nx - 3);
-    if (!system.solve(z)) return DF_SINGULAR;
+    splines.template sweep<false>(z);
+    splines.substitute(z, [](int64_t, T, T) {});
     splines.wrap = z, splines.wrap_factor = 1 / ((z[nx - 2] + 1) + z[0]);
   }
   if (!parallel) {
+    // On this thread alone, all functions are built or none.
+    if (ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
     int32_t status = DF_OK;
     for (int64_t f = 0; f < functions && status == DF_OK; ++f)
-      status = splines.build(f, derivatives);
+      status = splines.build(f, derivatives, factored);
     return status;
   }
 
@@ -151,7 +216,7 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
                      [](int64_t f, int64_t thread, int64_t, void* address) {
                        const auto& shared = *static_cast<const Arguments*>(address);
                        T* const slice = shared.derivatives + thread * shared.splines.task.nx;
-                       shared.statuses[f] = shared.splines.build(f, slice);
+                       shared.statuses[f] = shared.splines.build(f, slice, true);
                      });
   for (int64_t f = 0; f < functions; ++f)
     if (statuses[f] != DF_OK) return statuses[f];

@@ -3,8 +3,7 @@
 // Type 0 has its knots on the breakpoints. With v the values, h the widths and u the spline's
 // values halfway through the cells, the first derivative is continuous where
 //
-//   u[i+1] = h[i+1] / 4 ((v[i] + 3 v[i+1]) / h[i] + (3 v[i+1] + v[i+2]) / h[i+1]) - h[i+1] / h[i]
-//   u[i]
+//   u[i+1] = (r (v[i] + 3 v[i+1]) + (3 v[i+1] + v[i+2])) / 4 - r u[i],  r = h[i+1] / h[i]
 //
 // and u[0] is the boundary value.
 //
@@ -21,13 +20,13 @@
 #include <limits>
 
 #include "data_fitting/construct/spline_ends.h"
-#include "data_fitting/construct/tridiagonal.h"
+#include "frame/bindings.h"
 #include "frame/scratch.h"
 
 namespace ozr {
 
 template <class T>
-static int32_t build_on_breakpoints(const TaskView<T>& task) {
+static void build_on_breakpoints(const TaskView<T>& task) {
   with_cells(task, [&](const auto& cells) {
     for (int64_t f = 0; f < task.functions; ++f) {
       const auto y = task.values(f);
@@ -46,7 +45,6 @@ static int32_t build_on_breakpoints(const TaskView<T>& task) {
       }
     }
   });
-  return DF_OK;
 }
 
 /// Whether the knots given by the caller lie where they must: the first and the last on the ends,
@@ -59,8 +57,7 @@ static bool fits(const DFTask1D& task, const Knots<T>& knots, const Cells& cells
   if ((task.ic_type & DF_END_KNOTS) != 0) {
     if (ic[0] <= first || ic[1] >= last) return false;
   } else if constexpr (Cells::uniform) {
-    // The last breakpoint is a computed one: it misses the given end by some units in its last
-    // place.
+    // The last breakpoint is computed: it misses the given end by some units in the last place.
     const auto* const ends = static_cast<const T*>(task.x);
     const T rounding =
         8 * std::numeric_limits<T>::epsilon() * std::max(std::fabs(ends[0]), std::fabs(ends[1]));
@@ -75,13 +72,38 @@ static bool fits(const DFTask1D& task, const Knots<T>& knots, const Cells& cells
   return true;
 }
 
+/// The equations of the derivatives: row i reads
+/// lower[i - 1] d[i - 1] + diagonal[i] d[i] + upper[i] d[i + 1] = b[i].
+template <class T>
+struct DerivativeSystem {
+  int64_t rows;
+  T *lower, *diagonal, *upper;
+
+  /// Replaces the matrix by its factors. False where a pivot is zero, and for more rows than the
+  /// routine can count.
+  bool factor() const {
+    if (rows > INT32_MAX) return false;
+    const auto n = static_cast<int32_t>(rows);
+    int32_t info = 0;
+    LinearAlgebra<T>::tridiagonal_factor(&n, lower, diagonal, upper, &info);
+    return info == 0;
+  }
+  bool solve(T* b) const {
+    const auto n = static_cast<int32_t>(rows);
+    const int32_t one = 1;
+    int32_t info = 0;
+    LinearAlgebra<T>::tridiagonal_solve("N", &n, &one, lower, diagonal, upper, b, &n, &info, 1);
+    return info == 0;
+  }
+};
+
 template <class T, class Cells>
 struct KnotSpline {
   const TaskView<T>& task;
   const Cells& cells;
   const Knots<T>& knots;
   Ends ends;
-  const TridiagonalSystem<T>& system;
+  const DerivativeSystem<T>& system;
 
   T to_knot(int64_t i) const { return knots[i + 1] - cells.breakpoint(i); }  // a[i]
   T from_knot(int64_t i) const { return cells.breakpoint(i) - knots[i]; }    // e[i]
@@ -152,14 +174,15 @@ static int32_t build_between_breakpoints(const DFTask1D& record, const TaskView<
   const T step = (task.x[1] - task.x[0]) * (1 / static_cast<T>(task.nx - 1));
   return with_cells(task, step, [&](const auto& cells) -> int32_t {
     if (task.ic != nullptr && !fits(record, knots, cells)) return DF_BAD_IC;
-    const int64_t matrix_size = TridiagonalSystem<T>::size(task.nx);
-    const Scratch<T> scratch(matrix_size + task.nx);
+    const int64_t nx = task.nx;
+    const Scratch<T> scratch(4 * nx);
     if (!scratch) return DF_NO_MEMORY;
-    const TridiagonalSystem<T> system(task.nx, scratch.get());
+    T* const derivatives = scratch.get();
+    const DerivativeSystem<T> system{nx, derivatives + nx, derivatives + 2 * nx,
+                                     derivatives + 3 * nx};
     const KnotSpline spline{task, cells, knots, *find_ends(record.bc_type), system};
     spline.write_matrix();
     if (!system.factor()) return DF_SINGULAR;
-    T* const derivatives = scratch.get() + matrix_size;
     for (int64_t f = 0; f < task.functions; ++f) {
       const auto y = task.values(f);
       spline.write_right_side(y, derivatives);
@@ -184,7 +207,9 @@ static int32_t build_quadratic(const DFTask1D* record, int64_t, const ThreaderTa
   if (knots && record->nx < 3) return DF_BAD_NX;
   if (const int32_t status = missing_arrays(*record); status != DF_OK) return status;
   const TaskView<T> task(*record);
-  return knots ? build_between_breakpoints(*record, task) : build_on_breakpoints(task);
+  if (knots) return build_between_breakpoints(*record, task);
+  build_on_breakpoints(task);
+  return DF_OK;
 }
 
 }  // namespace ozr

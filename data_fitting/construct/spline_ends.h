@@ -3,7 +3,7 @@
 
 #include <iterator>
 
-#include "data_fitting/construct/cells.h"
+#include "data_fitting/construct/construction.h"
 
 namespace ozr {
 

@@ -69,72 +69,31 @@ void multiply_packed(Text side, Text uplo, Text transa, Text diag, int64_t m, in
   }
 }
 
-// Tridiagonal matrices are eliminated without pivoting from both ends towards the middle row, so
-// that two chains of divisions run at the same time. dl[i], above the middle, and du[i], below it,
-// become the multipliers; the others keep what couples a row to the next one towards the middle.
-
-/// Where the elimination stands on its way to the middle: the last pivot and right-hand side.
+/// Factors a tridiagonal matrix into L U without pivoting: dl becomes the multipliers of L. The
+/// number of the first zero pivot, or 0.
 template <class T>
-struct Front {
-  T pivot, value;
-
-  /// Takes the last row out of the next one. The next pivot waits for one division only.
-  void advance(T& multiplier, T coupling, T& next_pivot, T* next_value) {
-    const T product = multiplier * coupling;
-    multiplier /= pivot;
-    pivot = next_pivot -= product / pivot;
-    if (next_value != nullptr) value = *next_value -= multiplier * value;
-  }
-};
-
-/// The number of a zero pivot, or 0. A right-hand side x, if any, is eliminated along with the
-/// matrix.
-template <class T>
-int64_t factor_tridiagonal(int64_t n, T* dl, T* d, T* du, T* x) {
-  const int64_t middle = n / 2;
-  Front<T> upper{d[0], x != nullptr ? x[0] : 0}, lower{d[n - 1], x != nullptr ? x[n - 1] : 0};
-  for (int64_t i = 0, j = n - 1; i < middle || j > middle; ++i, --j) {
-    if (i < middle) {
-      if (upper.pivot == 0) return i + 1;
-      upper.advance(dl[i], du[i], d[i + 1], x != nullptr ? x + i + 1 : nullptr);
-    }
-    if (j > middle) {
-      if (lower.pivot == 0) return j + 1;
-      lower.advance(du[j - 1], dl[j - 1], d[j - 1], x != nullptr ? x + j - 1 : nullptr);
+int64_t factor_tridiagonal(int64_t n, T* dl, T* d, const T* du) {
+  for (int64_t i = 0; i < n; ++i) {
+    if (d[i] == 0) return i + 1;
+    if (i + 1 < n) {
+      dl[i] /= d[i];
+      d[i + 1] -= dl[i] * du[i];
     }
   }
-  return d[middle] == 0 ? middle + 1 : 0;
-}
-
-/// From the middle row outwards, behind the elimination of x.
-template <class T>
-void substitute_tridiagonal(int64_t n, const T* dl, const T* d, const T* du, T* x) {
-  const int64_t middle = n / 2;
-  T above = x[middle] /= d[middle], below = above;
-  for (int64_t i = middle - 1, j = middle + 1; i >= 0 || j < n; --i, ++j) {
-    // The reciprocals do not wait for the row before.
-    if (i >= 0) x[i] = above = x[i] * (1 / d[i]) - du[i] * (1 / d[i]) * above;
-    if (j < n) x[j] = below = x[j] * (1 / d[j]) - dl[j - 1] * (1 / d[j]) * below;
-  }
+  return 0;
 }
 
 template <class T>
 void solve_tridiagonal(bool transposed, int64_t n, int64_t nrhs, const T* dl, const T* d,
                        const T* du, T* b, int64_t ldb) {
-  const int64_t middle = n / 2;
   for (T* x = b; nrhs > 0; --nrhs, x += ldb) {
     if (transposed) {
-      for (int64_t i = 0; i < middle; ++i) x[i] /= d[i], x[i + 1] -= du[i] * x[i];
-      for (int64_t j = n - 1; j > middle; --j) x[j] /= d[j], x[j - 1] -= dl[j - 1] * x[j];
-      x[middle] /= d[middle];
-      for (int64_t i = middle - 1; i >= 0; --i) x[i] -= dl[i] * x[i + 1];
-      for (int64_t j = middle + 1; j < n; ++j) x[j] -= du[j - 1] * x[j - 1];
+      for (int64_t i = 0; i < n; ++i) x[i] = (i > 0 ? x[i] - du[i - 1] * x[i - 1] : x[i]) / d[i];
+      for (int64_t i = n - 2; i >= 0; --i) x[i] -= dl[i] * x[i + 1];
     } else {
-      for (int64_t i = 0, j = n - 1; i < middle || j > middle; ++i, --j) {
-        if (i < middle) x[i + 1] -= dl[i] * x[i];
-        if (j > middle) x[j - 1] -= du[j - 1] * x[j];
-      }
-      substitute_tridiagonal(n, dl, d, du, x);
+      for (int64_t i = 1; i < n; ++i) x[i] -= dl[i - 1] * x[i - 1];
+      for (int64_t i = n - 1; i >= 0; --i)
+        x[i] = (i + 1 < n ? x[i] - du[i] * x[i + 1] : x[i]) / d[i];
     }
   }
 }
@@ -149,7 +108,7 @@ void solve_tridiagonal(bool transposed, int64_t n, int64_t nrhs, const T* dl, co
     multiply_packed(side, uplo, transa, diag, *m, *n, *alpha, ap, b, *ldb);                        \
   }                                                                                                \
   OZR_EXPORT void ozr_lapack_ps_##LETTER##dttrfb(Integer n, T* dl, T* d, T* du, int64_t* info) {   \
-    *info = factor_tridiagonal<T>(*n, dl, d, du, nullptr);                                         \
+    *info = factor_tridiagonal(*n, dl, d, du);                                                     \
   }                                                                                                \
   OZR_EXPORT void ozr_lapack_##LETTER##dttrsb(Text trans, Integer n, Integer nrhs, const T* dl,    \
                                               const T* d, const T* du, T* b, Integer ldb,          \
@@ -159,10 +118,8 @@ void solve_tridiagonal(bool transposed, int64_t n, int64_t nrhs, const T* dl, co
   }                                                                                                \
   OZR_EXPORT void ozr_lapack_ps_##LETTER##dtsvb(Integer n, Integer nrhs, T* dl, T* d, T* du, T* b, \
                                                 Integer ldb, int64_t* info) {                      \
-    *info = factor_tridiagonal(*n, dl, d, du, *nrhs > 0 ? b : nullptr);                            \
-    if (*info != 0 || *nrhs <= 0) return;                                                          \
-    substitute_tridiagonal(*n, dl, d, du, b);                                                      \
-    solve_tridiagonal(false, *n, *nrhs - 1, dl, d, du, b + *ldb, *ldb);                            \
+    *info = factor_tridiagonal(*n, dl, d, du);                                                     \
+    if (*info == 0) solve_tridiagonal(false, *n, *nrhs, dl, d, du, b, *ldb);                       \
   }                                                                                                \
   }
 

@@ -1,5 +1,5 @@
-// What the constructions share: the cells of a partition, the cubic between two breakpoints, and
-// how functions and cells are shared out.
+// What the constructions share: the cubic between two breakpoints, what they check, and how
+// functions and cells are shared out.
 #pragma once
 
 #include <algorithm>
@@ -8,50 +8,6 @@
 #include "frame/threader.h"
 
 namespace ozr {
-
-/// The cells between listed breakpoints; cell i runs from breakpoint i to i + 1. Equations between
-/// neighbouring cells take their widths as weights.
-template <class T>
-struct ListedCells {
-  static constexpr bool uniform = false;
-  const T* x;
-
-  T breakpoint(int64_t i) const { return x[i]; }
-  T width(int64_t i) const { return x[i + 1] - x[i]; }
-  T inverse(int64_t i) const { return 1 / width(i); }
-  T inverse_square(int64_t i) const { return inverse(i) * inverse(i); }
-  T weight(int64_t i) const { return width(i); }
-  /// Of the two cells that meet at breakpoint i, taken from the breakpoints: exact where the sum of
-  /// the widths is not.
-  T weight_at(int64_t i) const { return x[i + 1] - x[i - 1]; }
-};
-
-/// Cells of one width. Their equations are divided by it, so that all weights are 1.
-template <class T>
-struct UniformCells {
-  static constexpr bool uniform = true;
-  T first, step, inverse_step, inverse_step_square;
-
-  UniformCells(T first, T step)
-      : first(first), step(step), inverse_step(1 / step), inverse_step_square(1 / (step * step)) {}
-
-  T breakpoint(int64_t i) const { return static_cast<T>(i) * step + first; }
-  T width(int64_t) const { return step; }
-  T inverse(int64_t) const { return inverse_step; }
-  T inverse_square(int64_t) const { return inverse_step_square; }
-  T weight(int64_t) const { return 1; }
-  T weight_at(int64_t) const { return 2; }
-};
-
-/// Calls use(cells) with the cells of the task's partition, and returns its answer.
-template <class T, class Use>
-auto with_cells(const TaskView<T>& task, T step, Use use) {
-  return task.uniform ? use(UniformCells<T>(task.x[0], step)) : use(ListedCells<T>{task.x});
-}
-template <class T, class Use>
-auto with_cells(const TaskView<T>& task, Use use) {
-  return with_cells(task, (task.x[1] - task.x[0]) / static_cast<T>(task.nx - 1), use);
-}
 
 /// The cubic with value y and derivative left at the cell's start, derivative right at its end, and
 /// the slope m of the chord between. The order of the operations is a promise.
@@ -88,7 +44,8 @@ struct CellBlocks {
   }
   int64_t items() const { return (functions + 3) / 4 * blocks(); }
 
-  /// Calls build(first function, last, first cell, last) for an item; the last ones lie behind it.
+  /// Calls build(f, end_f, i, end_i) for the functions from f and the cells from i of an item; the
+  /// ends lie behind the last ones.
   template <class Build>
   void build_item(int64_t item, const Build& build) const {
     const int64_t f = item / blocks() * 4, block = item % blocks();
