@@ -75,6 +75,8 @@ TEST(Library, UsesNoLaterInstructions) {
     char mnemonic[64];
     if (std::sscanf(line, " %*[0-9a-f]: %63s", mnemonic) != 1) continue;
     const std::string name = mnemonic;
+    // tzcnt is not among them: older processors run its code as bsf, and the compiler writes it
+    // only where both give the same.
     static const std::set<std::string> sse4 = {
         "blendpd",   "blendps",   "blendvpd",   "blendvps", "crc32",     "dppd",      "dpps",
         "extractps", "insertps",  "movntdqa",   "mpsadbw",  "packusdw",  "pblendvb",  "pblendw",
@@ -82,9 +84,9 @@ TEST(Library, UsesNoLaterInstructions) {
         "pextrd",    "pextrq",    "phminposuw", "pinsrb",   "pinsrd",    "pinsrq",    "pmaxsb",
         "pmaxsd",    "pmaxud",    "pmaxuw",     "pminsb",   "pminsd",    "pminud",    "pminuw",
         "pmuldq",    "pmulld",    "popcnt",     "ptest",    "roundpd",   "roundps",   "roundsd",
-        "roundss",   "lzcnt",     "tzcnt",      "andn",     "bextr",     "blsi",      "blsr",
-        "blsmsk",    "bzhi",      "mulx",       "pdep",     "pext",      "rorx",      "sarx",
-        "shlx",      "shrx",      "movbe",      "adcx",     "adox",      "pclmulqdq"};
+        "roundss",   "lzcnt",     "andn",       "bextr",    "blsi",      "blsr",      "blsmsk",
+        "bzhi",      "mulx",      "pdep",       "pext",     "rorx",      "sarx",      "shlx",
+        "shrx",      "movbe",     "adcx",       "adox",     "pclmulqdq"};
     const bool vex = name[0] == 'v' && name != "verr" && name != "verw";
     if (vex || sse4.count(name) != 0 || name.starts_with("pmovsx") || name.starts_with("pmovzx"))
       later += line;
