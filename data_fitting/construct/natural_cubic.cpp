@@ -79,10 +79,12 @@ bool NaturalCubic<T, Cells>::sweep(T* b) const {
     const T inner = cells.weight_at(i) * 2;
     return ends.periodic() && i == last() - 1 ? inner - cells.weight(i - 1) : inner;
   };
+  bool singular = left.pivot == 0 || right.pivot == 0;
   const auto advance = [&](auto way, int64_t i, Front& front) {
     T pivot = factoring ? diagonal(i) : 0;
     subtract(way, i, front, pivot);
     if constexpr (factoring) {
+      singular |= pivot == 0;
       inverse_pivots[i] = 1 / pivot;
       front = {pivot, cells.weight(way.behind(i))};
     }
@@ -94,13 +96,12 @@ bool NaturalCubic<T, Cells>::sweep(T* b) const {
   for (int64_t i = 1, j = last() - 1; i < middle || j > middle; ++i, --j) {
     if (i < middle) advance(Way<1>(), i, left);
     if (j > middle) advance(Way<-1>(), j, right);
-    if (factoring && (left.pivot == 0 || right.pivot == 0)) return false;
   }
   T pivot = factoring ? diagonal(middle) : 0;
   subtract(Way<1>(), middle, left, pivot);
   subtract(Way<-1>(), middle, right, pivot);
   if constexpr (factoring) inverse_pivots[middle] = 1 / pivot;
-  return !factoring || pivot != 0;
+  return !factoring || !(singular || pivot == 0);
 }
 
 /// Replaces b by the solution, from the middle outwards, and hands every cell with the derivatives

@@ -286,6 +286,7 @@ TYPED_TEST(Spline, RefusesBadTasksInOrder) {
       {{natural, x, y, 4}, bad_layout, DF_BAD_METHOD, 1},
       {{natural, x, y, 1}, nx(2), DF_BAD_NX},
       {{natural, x, y, 1}, nx(3), DF_SINGULAR},
+      {{natural, {0, 1, 1, 2}, {0, 1, 1, 2}, 1}, nothing, DF_SINGULAR},
       {{natural, x, y, 4}, bad_layout, DF_BAD_YHINT},
       {{natural, x, y, 20}, nothing, DF_BAD_BC_TYPE},
       {{natural, x, y, 0}, nothing, DF_BAD_BC_TYPE},
