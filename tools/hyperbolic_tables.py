@@ -44,16 +44,6 @@ tables.table('ln(1 + j/256) cut to a double, the rest, and 1 / (1 + j/256).', 'd
              [log_row(j) for j in range(256)])
 
 
-def root_seed(k):
-    mu = 1 + mpf(k) / 256 if k <= 256 else 2 + mpf(k - 256) / 128
-    return mpf(int(2048 / sqrt(mu) + mpf(1) / 2)) / 2048
-
-
-tables.table('1/sqrt(mu) rounded to multiples of 2^-11, for mu = 1 + k/256 up to 2, then in steps of 1/128 '
-             'up to 4.', 'double', 'inverse_root_seeds', [root_seed(k) for k in range(513)])
-
-
-
 def short_log_row(j):
     r = mpf(int(4096 / (1 + mpf(j) / 64) + mpf(1) / 2)) / 4096
     return (r, *split(-log(r), lambda x: cut_to_grid(x, 43)))

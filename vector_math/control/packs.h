@@ -176,27 +176,27 @@ inline Quad<V> look_up(const RealOf<V> (*table)[4], BitsOf<V> index) {
   }
 }
 
-template <class V, int count>
-struct Columns {
-  V at[count];
+/// Each lane's row of a table of longer rows, whose columns are read when a formula comes to them:
+/// all at once they would not fit the registers.
+template <class V>
+struct Rows {
+  const RealOf<V>* of_lane[lanes_of<V>];
 };
 
-/// The same for longer rows, of an even number of columns.
 template <class V, int count>
-inline Columns<V, count> look_up_row(const RealOf<V> (*table)[count], BitsOf<V> index) {
-  Columns<V, count> row;
+inline Rows<V> rows_at(const RealOf<V> (*table)[count], BitsOf<V> index) {
+  if constexpr (lanes_of<V> == 1) return {{table[index]}};
+  if constexpr (lanes_of<V> == 2) return {{table[index[0]], table[index[1]]}};
+}
+
+template <class V>
+inline Pair<V> columns_from(Rows<V> rows, int k) {
   if constexpr (lanes_of<V> == 1) {
-    for (int k = 0; k < count; ++k) row.at[k] = table[index][k];
-  } else if constexpr (lanes_of<V> == 2) {
-    const RealOf<V>*a = table[index[0]], *b = table[index[1]];
-#pragma GCC unroll 16
-    for (int k = 0; k < count; k += 2) {
-      const Double2 from_a = load<V>(a + k), from_b = load<V>(b + k);
-      row.at[k] = _mm_unpacklo_pd(from_a, from_b);
-      row.at[k + 1] = _mm_unpackhi_pd(from_a, from_b);
-    }
+    return {rows.of_lane[0][k], rows.of_lane[0][k + 1]};
+  } else {
+    const V a = load<V>(rows.of_lane[0] + k), b = load<V>(rows.of_lane[1] + k);
+    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
   }
-  return row;
 }
 
 // ---- Masks ----
@@ -245,6 +245,12 @@ inline float smaller(float a, float b) { return a < b ? a : b; }
 inline Double2 smaller(Double2 a, Double2 b) { return _mm_min_pd(a, b); }
 inline Float4 smaller(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
 /// The larger; b when either is a NaN.
+inline double larger(double a, double b) { return a > b ? a : b; }
+inline float larger(float a, float b) { return a > b ? a : b; }
+inline Double2 larger(Double2 a, Double2 b) { return _mm_max_pd(a, b); }
+inline Float4 larger(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
+
+/// The larger of two numbers; b when either is a NaN.
 inline double larger(double a, double b) { return a > b ? a : b; }
 inline float larger(float a, float b) { return a > b ? a : b; }
 inline Double2 larger(Double2 a, Double2 b) { return _mm_max_pd(a, b); }
@@ -431,6 +437,22 @@ template <class V, class... Reals>
 inline V horner(V x, RealOf<V> highest, RealOf<V> next, Reals... rest) {
   V p = highest * x + next;
   ((p = p * x + RealOf<V>(rest)), ...);
+  return p;
+}
+
+/// The polynomial whose coefficients stand in the columns, that of t^i in column i, down to the
+/// even column `last` and divided by its power.
+template <int degree, int last = 0, class V>
+inline V horner(Rows<V> rows, V t) {
+  V p{};
+#pragma GCC unroll 16
+  for (int k = degree & ~1; k >= last; k -= 2) {
+    const auto [even, odd] = columns_from(rows, k);
+    if (k == degree)
+      p = even;
+    else
+      p = (k + 1 == degree ? odd : p * t + odd) * t + even;
+  }
   return p;
 }
 

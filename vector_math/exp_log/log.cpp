@@ -21,20 +21,6 @@
 
 namespace ozr {
 
-/// By 64 rows, from the integer nearest to 64 (m - 1).
-double natural_log(double x) {
-  const auto exponent = static_cast<int32_t>(bits(x) >> 52) - 1023;
-  const double m = from_bits<double>((bits(x) & 0x000FFFFFFFFFFFFF) | bits(1.0));
-  const uint64_t i = bits(m + 70368744177665.0) & 127;  // 64 (m - 1), rounded
-  const auto [r, high, low] = look_up<double>(ln_parts_64, i);
-  const double q = m * r - 1.0;
-  const double p = q * q *
-                   horner(q, -0.1250214602960357, 0.1428756883852146, -0.1666666651884978,
-                          0.19999999911565072, -0.25000000000003386, 0.33333333333334386, -0.5);
-  return ((p + (exponent * 0.6931471805598903 + high)) + (exponent * 5.497923018708371e-14 + low)) +
-         q;
-}
-
 namespace {
 
 /// The logarithm of any number, from that of positive ones.
@@ -50,24 +36,6 @@ int32_t log_of_any(Real x, Real& r, Log log_of_positive) {
 }
 
 // ---- Doubles ----
-
-/// x = 2^k m. Row j of the tables belongs to m.
-template <class V>
-struct Binade {
-  V m, k;
-  BitsOf<V> j;
-};
-
-/// With counts_down, k is that of the next power of two from row 256 on.
-template <bool counts_down, class V>
-Binade<V> split_binade(V x) {
-  const BitsOf<V> b = bits(x);
-  const BitsOf<V> j = (((b >> 42) & 1023) + 1) >> 1;
-  constexpr uint64_t half_row = counts_down ? uint64_t{0x80400} << 32 : 0;
-  const V k = from_bits<V>(((b + half_row) >> 52) | bits(0x1p52)) - (0x1p52 + 1023);
-  const V m = from_bits<V>((b & 0x000FFFFFFFFFFFFF) | bits(1.0));
-  return {m, k, j};
-}
 
 struct Ln {
   static constexpr const char* name = "vdLn";
@@ -230,7 +198,7 @@ struct FloatLnHigh {
 
 struct FloatLn {
   static constexpr const char* name = "vsLn";
-  static float log_of_subnormal(float x) { return static_cast<float>(natural_log(x)); }
+  static float log_of_subnormal(float x) { return static_cast<float>(natural_log(double{x})); }
 };
 
 constexpr float log10_2_high = 0.30103302001953125f, log10_2_low = -3.0243536457419395e-06f;

@@ -1,9 +1,53 @@
-// ln x of one positive double, good to the last place of a float and more: what the float functions
-// finish their special elements with.
+// The natural logarithm inside other functions, where arguments are positive and normal.
 #pragma once
+
+#include "vector_math/control/two_part.h"
+#include "vector_math/exp_log/log_tables.h"
 
 namespace ozr {
 
-double natural_log(double x);
+/// x = 2^k m. Row j of the tables of 512 belongs to m.
+template <class V>
+struct Binade {
+  V m, k;
+  BitsOf<V> j;
+};
+
+/// Adds shift to k. With counts_down, k is that of the next power of two from row 256 on.
+template <bool counts_down, class V>
+inline Binade<V> split_binade(V x, double shift = 0) {
+  const BitsOf<V> b = bits(x);
+  const BitsOf<V> j = (((b >> 42) & 1023) + 1) >> 1;
+  constexpr uint64_t half_row = counts_down ? uint64_t{0x80400} << 32 : 0;
+  const V k = from_bits<V>(((b + half_row) >> 52) | bits(0x1p52)) - (0x1p52 + 1023 - shift);
+  const V m = from_bits<V>((b & 0x000FFFFFFFFFFFFF) | bits(1.0));
+  return {m, k, j};
+}
+
+/// ln x with an error below 2^-41 of its leading terms: for results that are rounded to floats.
+template <class V>
+inline V natural_log(V x) {
+  const auto [m, k, j] = split_binade<true>(x);
+  const auto [r, log_r] = look_up<V>(ln_fast_512, j);
+  const V q = r * m - 1.0;
+  return (k * 0.6931471805598903 + log_r) + (q + q * q * (q * (1.0 / 3) - 0.5));
+}
+
+/// ln(x 2^shift) for x from 1.1 up, to the last place of a double but for 1/50.
+template <class V>
+inline V natural_log(TwoPart<V> x, double shift = 0) {
+  const auto [m, k, j] = split_binade<true>(x.high, shift);
+  const V m_low = x.low * from_bits<V>((BitsOf<V>{} + 0x7FE0000000000000) -
+                                       (bits(x.high) & 0x7FF0000000000000));
+  const auto [r, log_high, log_low] = look_up<V>(ln_parts_512, j);
+  const V m_high = from_bits<V>(bits(m) & ~uint64_t{0xFFFFFFFF});
+  const V a = m_high * r - 1.0, b = ((m - m_high) + m_low) * r, q = a + b;
+  const V qq = q * q;
+  const V tail = ((0.2000001934420511 * q - 0.2500001988694339) * qq +
+                  (0.3333333333332741 * q - 0.49999999999995254)) *
+                 qq;
+  return ((tail + (k * 5.497923018708371e-14 + log_low)) + b) +
+         (a + (k * 0.6931471805598903 + log_high));
+}
 
 }  // namespace ozr

@@ -3,13 +3,13 @@
 //   arsinh |x| = ln(|x| + sqrt(x^2 + 1)),  ln 2|x| for large |x|
 //
 // and a series or a ratio of polynomials for small |x|. High accuracy carries x^2 + 1, its root and
-// their sum in two parts. Results take the sign of x; nothing is reported.
+// their sum in two parts; for floats it computes in doubles. Results take the sign of x; nothing is
+// reported.
 #include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/natural_log.h"
-#include "vector_math/hyperbolic/float_log.h"
 #include "vector_math/hyperbolic/root_and_log.h"
 
 namespace ozr {
@@ -67,24 +67,33 @@ struct High {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
-    const MaskOf<V> large = y > 0x1p28;
-    const V s = y * y;
-    const V small =
-        y * (s * horner(s, 0.016617654859385472, -0.022356753052855029, 0.030381784899401985,
-                        -0.044642856306048709, 0.07499999999798046, -0.16666666666666505)) +
-        y;
-    // x^2 + 1
+    // The root s of the rounded y^2 + 1, and its rest (y^2 + 1 - s^2) / 2s: the greater of the
+    // terms and s^2 cancel first.
+    const V s = square_root(y * y + 1.0);
     const auto [yh, yl] = halve(y);
-    const TwoPart<V> leading = exact_sum<V>(yh * yh, all_lanes<V>(1));
-    const V w = yl * (y + yh) + leading.low;
-    const TwoPart<V> square = ordered_sum(leading.high, w);
-    const TwoPart<V> sum = plus_root(y, short_root(square));
-    const V far = log_of<V>({select<V>(large, y, sum.high), zero_where(large, sum.low)},
-                            select<V>(large, all_lanes<V>(1), V{}));
-    r = with_sign_of(x, select<V>(y <= 0.125, small, far));
-    return magnitude_from(x, 0x7FF00000);
+    const auto [sh, sl] = halve(s);
+    const V one = all_lanes<V>(1), yy = yh * yh;
+    const V rest =
+        (((larger(yy, one) - sh * sh) + smaller(yy, one)) + yl * (y + yh)) - sl * (s + sh);
+    const TwoPart<V> sum = ordered_sum(s, y);
+    r = natural_log<V>({sum.high, sum.low + rest * half_inverse(s)});
+    const MaskOf<V> small = y <= 0.125;
+    if (lane_bits(small) != 0) {
+      const V t = y * y;
+      const V series =
+          y * (t * horner(t, 0.016617654859385472, -0.022356753052855029, 0.030381784899401985,
+                          -0.044642856306048709, 0.07499999999798046, -0.16666666666666505)) +
+          y;
+      r = select(small, series, r);
+    }
+    r = with_sign_of(x, r);
+    return magnitude_from(x, 0x5FE00000);
   }
-  static int32_t special(double x, double& r) { return Low::special(x, r); }
+  static int32_t special(double x, double& r) {
+    if (!(magnitude(x) < infinity)) return Low::special(x, r);
+    r = with_sign_of(x, natural_log<double>({magnitude(x), 0}, 1));  // x^2 would overflow
+    return EFN_STATUS_OK;
+  }
 };
 
 // ---- Floats ----
@@ -147,28 +156,23 @@ struct FloatFast {
   }
 };
 
-/// Blocks in which every |x| is at least 4 are computed in floats, others in doubles.
 struct FloatHigh {
   using Real = float;
   static constexpr const char* name = "vsAsinh";
-  static constexpr int block = 8;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    const V y = magnitude(x);
-    const MaskOf<V> huge = y > 9.99999998e+18f;  // where x^2 would overflow
-    const V sum = select<V>(huge, y, y + square_root(y * y + 1.0f));
-    r = with_sign_of(x, float_log(sum) + select<V>(huge, all_lanes<V>(ln2), V{}));
-    return top_outside(y, 0x40800000, 0x7F7FFFFF);
+    r = in_double(
+        [](auto wide) {
+          using Wide = decltype(wide);
+          const Wide y = magnitude(wide), s = y * y;
+          const Wide far = natural_log(y + square_root(s + 1.0));
+          return with_sign_of(wide, select<Wide>(y < 0x1p-9, y - y * s * (1.0 / 6), far));
+        },
+        x);
+    return magnitude_from(x, 0x7F800000);
   }
-  static int32_t special(float x, float& r) {
-    const float y = magnitude(x);
-    if (y < 0x1p-27f || !(y < std::numeric_limits<float>::infinity())) return r = x, EFN_STATUS_OK;
-    if (y > 4) return ordinary(x, r), EFN_STATUS_OK;
-    const double wide = y;
-    r = with_sign_of(x, static_cast<float>(natural_log(square_root(wide * wide + 1) + wide)));
-    return EFN_STATUS_OK;
-  }
+  static int32_t special(float x, float& r) { return r = x, EFN_STATUS_OK; }
 };
 
 }  // namespace

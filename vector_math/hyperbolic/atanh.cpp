@@ -2,14 +2,13 @@
 //
 //   artanh |x| = ln(y) / 2,  y = (1 + |x|) / (1 - |x|)
 //
-// and series for small |x|. Doubles at high accuracy form y and its logarithm with a 64-bit
-// significand. Results take the sign of x.
-#include <cstring>
+// and series for small |x|. Doubles at high accuracy carry y in two parts. Results take the sign of
+// x.
 #include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/hyperbolic/hyperbolic_tables.h"
+#include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
 namespace {
@@ -62,46 +61,26 @@ struct Low {
 struct High {
   using Real = double;
   static constexpr const char* name = "vdAtanh";
-  static constexpr Environment environment = {.x87 = 0x300};
-
-  static double atanh(double x) {
-    const long double ax = magnitude(x);
-    if (ax < 0x1p-8L) {
-      const long double t = ax * ax;
-      constexpr double s3 = 1.0 / 3, s5 = 0.2, s7 = 1.0 / 7;
-      return static_cast<double>(ax + ((s3 + t * (s5 + t * s7)) * t) * ax);
-    }
-    const long double y = -2 / (ax - 1) - 1;
-    // y = 2^k m, and the table belongs to the eight leading fraction bits of m.
-    uint64_t significand;
-    uint16_t exponent;
-    std::memcpy(&significand, &y, sizeof significand);
-    std::memcpy(&exponent, reinterpret_cast<const char*>(&y) + 8, sizeof exponent);
-    const auto& [high, low, inverse] = ln_rows_256[significand >> 55 & 255];
-    // m without those bits, less 1.
-    const long double v =
-        static_cast<long double>(significand & ((uint64_t{1} << 55) - 1)) * 0x1p-63L;
-    const long double u = v * inverse;
-    const long double series =
-        1 + u * (-0.4999999999999955 +
-                 u * (0.33333333331983062 +
-                      u * (-0.24999998524219055 +
-                           u * (0.19999270610222492 + u * -0.16500333306925632))));
-    constexpr long double ln2 = 0.6931471805599453094172321214581766L;
-    return static_cast<double>(0.5L * ((((exponent - 16383) * ln2 + high) + low) + u * series));
-  }
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    if constexpr (lanes_of<V> == 1) {
-      r = atanh(x);
-    } else {
-      for (int lane = 0; lane < lanes_of<V>; ++lane) r[lane] = atanh(x[lane]);
-    }
-    r = with_sign_of(x, r);
-    return magnitude_from(x, 0x3FF00000);
+    const V ax = magnitude(x);
+    const TwoPart<V> over = ordered_sum(all_lanes<V>(1), ax),
+                     under = ordered_sum(all_lanes<V>(1), -ax);
+    const V inverse = 1.0 / under.high, y = over.high * inverse;
+    const TwoPart<V> product = exact_product(y, under.high);
+    const V rest = ((over.high - product.high) - product.low) + (over.low - y * under.low);
+    const V large = 0.5 * natural_log<V>({y, rest * inverse});
+
+    const V t = x * x;
+    const V small = ax + ax * (t * horner(t, 1.0 / 17, 1.0 / 15, 1.0 / 13, 1.0 / 11, 1.0 / 9,
+                                          1.0 / 7, 1.0 / 5, 1.0 / 3));
+    r = with_sign_of(x, select<V>(ax < 0.125, small, large));
+    return top_outside(ax, 0x00100000, 0x3FEFFFFF);
   }
   static int32_t special(double x, double& r) {
+    // Subnormal numbers are their own results, even where the registers flush them.
+    if (bits(magnitude(x)) < bits(1.0)) return r = x, EFN_STATUS_OK;
     const int32_t status = special_atanh(x, r);
     // This level has a NaN of its own, with the sign of x.
     if (is_nan(r)) r = with_sign_of(x, from_bits<double>(0x7FFFFFFFFFFFFFFF));

@@ -16,7 +16,7 @@ namespace {
 template <int log2_parts, class V>
 BitsOf<V> part_of_binade(V ax, double first, double last) {
   const V inside = smaller(ax, all_lanes<V>(last));
-  const V raised = select<V>(inside < first, all_lanes<V>(first), inside);
+  const V raised = larger(inside, all_lanes<V>(first));
   return (bits(raised) >> (52 - log2_parts)) - (bits(first) >> (52 - log2_parts));
 }
 
@@ -33,19 +33,20 @@ struct High {
   static void ordinary(V x, V& r) {
     const V ax = smaller(magnitude(x), all_lanes<V>(20));
     // The part before 1/8 stands for everything below.
-    const auto [k] = look_up_row<V>(tanh_rows_high, part_of_binade<3>(ax, 0.1171875, 20));
-    const V t = ax + k[12];
-    V p = k[11];
-#pragma GCC unroll 8
-    for (int i = 10; i >= 3; --i) p = p * t + k[i];
-    const TwoPart<V> slope = exact_sum(k[2], p * t);
+    const Rows<V> rows = rows_at<V>(tanh_rows_high, part_of_binade<3>(ax, 0.1171875, 20));
+    const V t = ax + columns_from(rows, 12).first;
+    const auto [k2, k3] = columns_from(rows, 2);
+    const V p = horner<11, 4>(rows, t) * t + k3;
+    // From 16 on the slope may be the smaller, and its last digits no longer count.
+    const TwoPart<V> slope = ordered_sum(k2, p * t);
     const auto [slope_high, slope_rest] = halve(slope.high);
     const V slope_low = slope.low + slope_rest;
     const auto [t_high, t_low] = halve(t);
     const V product = slope_high * t_high;
     const V product_low = (slope_low * t_low + t_low * slope_high) + t_high * slope_low;
-    const TwoPart<V> sum = exact_sum(k[1], product);
-    r = finished(x, ((sum.low + product_low) + k[0]) + sum.high);
+    const auto [k0, k1] = columns_from(rows, 0);
+    const TwoPart<V> sum = ordered_sum(k1, product);
+    r = finished(x, ((sum.low + product_low) + k0) + sum.high);
   }
 };
 
@@ -55,12 +56,8 @@ struct Low {
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = smaller(magnitude(x), all_lanes<V>(20));
-    const auto [m] = look_up_row<V>(tanh_rows_low, part_of_binade<2>(ax, 0.109375, 20));
-    const V u = ax - m[14];
-    V p = m[13];
-#pragma GCC unroll 13
-    for (int i = 12; i >= 0; --i) p = p * u + m[i];
-    r = finished(x, p);
+    const Rows<V> rows = rows_at<V>(tanh_rows_low, part_of_binade<2>(ax, 0.109375, 20));
+    r = finished(x, horner<13>(rows, ax - columns_from(rows, 14).first));
   }
 };
 
@@ -76,11 +73,9 @@ struct FloatLevel {
         [](auto y) {
           using Wide = decltype(y);
           const Wide ax = smaller(magnitude(y), all_lanes<Wide>(10));
-          const auto [c] = look_up_row<Wide>(table, part_of_binade<log2_parts>(ax, first, 10));
           // In the last row everything but the constant is 0.
-          Wide p = c[degree];
-#pragma GCC unroll 6
-          for (int i = degree - 1; i >= 0; --i) p = p * ax + c[i];
+          const Wide p =
+              horner<degree>(rows_at<Wide>(table, part_of_binade<log2_parts>(ax, first, 10)), ax);
           return with_sign_of(y, p);
         },
         x);

@@ -33,11 +33,12 @@ inline V long_arc(V t) {
 }
 
 /// Points c near which high accuracy reduces a ratio: c, arctan c in two parts, and a mask for what
-/// stays in t = (y - c x) / (x + c y). The first row stands for infinity, where t = -x / y.
+/// stays in t = (y - c x) / (x + c y). The first row stands for infinity, where t = -x / y. c x is
+/// exact, and so is y - c x in the interval of c.
 inline constexpr double stays = std::bit_cast<double>(~uint64_t{0});
 inline constexpr double arc_points[5][4] = {
     {1.0, 1.5707963267948966, 6.123233995736766e-17, 0},
-    {1.5, 0.98279372324732905, 1.3903311031230998e-17, stays},
+    {2.0, 1.1071487177940904, 9.40447137356638e-17, stays},
     {1.0, 0.78539816339744828, 3.061616997868383e-17, stays},
     {0.5, 0.46364760900080609, 2.2698777452961687e-17, stays},
     {0, 0, 0, stays},
@@ -108,21 +109,13 @@ struct HighAngle {
         4 - count_tops_below<V>(y, 0.4375 * x, 0.6875 * x, 1.1875 * x, 2.4375 * x);
     const auto [c, arc_high, arc_low, mask] = look_up<V>(arc_points, row);
 
-    // t = (y - c x) / (x + c y), or -x / y, with both in two parts.
-    const auto [xh, xl] = halve(x);
-    const auto [yh, yl] = halve(y);
+    // t = n / d with n = y - c x, d = x + c y, or -x / y.
     const auto kept = [=](V v) { return from_bits<V>(bits(v) & bits(mask)); };
-    const TwoPart<V> d = ordered_sum<V>(c * yh + kept(xh), c * yl + kept(xl));
-    const TwoPart<V> n = exact_sum<V>(kept(yh) - c * xh, kept(yl) - c * xl);
-    const auto [dh, d_rest] = halve(d.high);
-    const auto [nh, n_rest] = halve(n.high);
-    const V dl = d_rest + d.low, nl = n_rest + n.low;
-
-    // 1/d = r + correction, r so short that its product with the numerator's high part is exact.
-    const V r = halve<V>(1.0 / dh).high, e = (dh * r - 1.0) + dl * r;
-    const V correction = (e * e - e) * r;
-    const V th = nh * r, tl = nl * r + (correction * nl + nh * correction);
-    const V t = th + tl;
+    const V n = kept(y) - c * x;
+    const TwoPart<V> d = exact_sum(kept(x), c * y);
+    const V inverse = 1.0 / d.high, t = n * inverse;
+    const TwoPart<V> product = exact_product(t, d.high);
+    const V t_low = (((n - product.high) - product.low) - t * d.low) * inverse;
 
     const V z = t * t, w = z * z;
     const V odd = horner(w, 0.013620346040990536, 0.044291178811409156, 0.058738289164359213,
@@ -131,8 +124,8 @@ struct HighAngle {
                           -0.09090906973094913, -0.14285714284797371, -0.33333333333333315);
     const V tail = (odd * z + even) * z * t;
     const MaskOf<V> left = b < V{};
-    const V low = (tl + arc_low) + select<V>(left, all_lanes<V>(-1.2246741164581576e-16), V{});
-    const V arc = (th + (tail + low)) + arc_high;
+    const V low = (t_low + arc_low) + select<V>(left, all_lanes<V>(-1.2246741164581576e-16), V{});
+    const V arc = (t + (tail + low)) + arc_high;
     return with_sign_of(a, select<V>(left, 3.1415926535897931 - arc, arc));
   }
 };
