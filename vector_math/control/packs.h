@@ -250,12 +250,6 @@ inline float larger(float a, float b) { return a > b ? a : b; }
 inline Double2 larger(Double2 a, Double2 b) { return _mm_max_pd(a, b); }
 inline Float4 larger(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
 
-/// The larger of two numbers; b when either is a NaN.
-inline double larger(double a, double b) { return a > b ? a : b; }
-inline float larger(float a, float b) { return a > b ? a : b; }
-inline Double2 larger(Double2 a, Double2 b) { return _mm_max_pd(a, b); }
-inline Float4 larger(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
-
 /// Comparison of small integers that are not negative, kept in the bits of floats.
 template <class V>
 inline MaskOf<V> above(BitsOf<V> n, int32_t limit) {
