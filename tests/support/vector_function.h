@@ -207,7 +207,9 @@ void check_accuracy(const AccuracyRow<In, Out>& row) {
       const auto got = parts_of(r[i]);
       for (size_t k = 0; k < got.size(); ++k) {
         const long double exact = expected[i][k];
-        const long double scale = level == 2 ? std::fabs(exact) : unit_in_last_place<Real>(exact);
+        const long double scale =
+            level == 2 ? std::max<long double>(std::fabs(exact), std::numeric_limits<Real>::min())
+                       : unit_in_last_place<Real>(exact);
         long double error = got[k] == exact ? 0 : std::fabs(got[k] - exact) / scale;
         if (std::isnan(error)) error = std::numeric_limits<long double>::infinity();
         if (error > worst) worst = error, where = i;

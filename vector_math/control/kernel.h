@@ -10,9 +10,10 @@
 //     static int32_t special(double x, double& r);              // finishes such an element and
 //   };                                                          // answers its status
 //
-// and kernel<ExpHigh> is its kernel. With two arguments or two results these have more parameters,
-// arguments first. `ordinary` answers nothing where the formula finishes every lane; then there is
-// no `special` and no name. A level may also have
+// and kernel<ExpHigh> is its kernel. With more arguments or results these have more parameters,
+// arguments first; a complex number counts as two, the real part first. `ordinary` answers nothing
+// where the formula finishes every lane; then there is no `special`. A level without a name reports
+// nothing. A level may also have
 //
 //   static constexpr Environment environment  where the registers do not just follow the mode word
 //   static constexpr int block                where one unfinished lane sends all elements of its
@@ -20,18 +21,39 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 
+#include "ozr_types.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/packs.h"
 #include "vector_math/control/report.h"
 
 namespace ozr {
 
+/// Real numbers are one part, complex numbers two.
+template <class Element>
+struct ElementTraits {
+  using Real = Element;
+  static constexpr int parts = 1;
+};
+template <>
+struct ElementTraits<ozrComplexFloat> {
+  using Real = float;
+  static constexpr int parts = 2;
+};
+template <>
+struct ElementTraits<ozrComplexDouble> {
+  using Real = double;
+  static constexpr int parts = 2;
+};
+template <class Element>
+inline constexpr int parts_of = ElementTraits<Element>::parts;
+
 /// The arrays of one call. An output may be an input.
-template <class Real, int inputs, int outputs>
+template <class In, class Out, int inputs, int outputs>
 struct Arrays {
-  const Real* in[inputs];
-  Real* out[outputs];
+  const In* in[inputs];
+  Out* out[outputs];
 };
 
 /// A group of packs side by side: independent work that hides the latency of the formula.
@@ -40,49 +62,71 @@ struct Group {
   V pack[packs][arrays];
 };
 
-template <class Level, class V>
-inline auto apply(const V (&x)[1], V (&r)[1]) {
-  return Level::ordinary(x[0], r[0]);
-}
-template <class Level, class V>
-inline auto apply(const V (&x)[2], V (&r)[1]) {
-  return Level::ordinary(x[0], x[1], r[0]);
-}
-template <class Level, class V>
-inline auto apply(const V (&x)[1], V (&r)[2]) {
-  return Level::ordinary(x[0], r[0], r[1]);
+template <class Element, class V>
+inline void load_parts(const Element* from, V* part) {
+  using Real = typename ElementTraits<Element>::Real;
+  const Real* at = reinterpret_cast<const Real*>(from);
+  if constexpr (parts_of<Element> == 1) {
+    part[0] = load<V>(at);
+  } else {
+    const V a = load<V>(at), b = load<V>(at + lanes_of<V>);
+    if constexpr (lanes_of<V> == 2) {
+      part[0] = _mm_unpacklo_pd(a, b);
+      part[1] = _mm_unpackhi_pd(a, b);
+    } else {
+      part[0] = _mm_shuffle_ps(a, b, 0x88);
+      part[1] = _mm_shuffle_ps(a, b, 0xDD);
+    }
+  }
 }
 
-template <class Level, class Real>
-inline int32_t finish(const Real (&x)[1], Real (&r)[1]) {
-  return Level::special(x[0], r[0]);
+template <class Element, class V>
+inline void store_parts(const V* part, Element* to) {
+  using Real = typename ElementTraits<Element>::Real;
+  Real* at = reinterpret_cast<Real*>(to);
+  if constexpr (parts_of<Element> == 1) {
+    store(part[0], at);
+  } else if constexpr (lanes_of<V> == 2) {
+    store<V>(_mm_unpacklo_pd(part[0], part[1]), at);
+    store<V>(_mm_unpackhi_pd(part[0], part[1]), at + 2);
+  } else {
+    store<V>(_mm_unpacklo_ps(part[0], part[1]), at);
+    store<V>(_mm_unpackhi_ps(part[0], part[1]), at + 4);
+  }
 }
-template <class Level, class Real>
-inline int32_t finish(const Real (&x)[2], Real (&r)[1]) {
-  return Level::special(x[0], x[1], r[0]);
-}
-template <class Level, class Real>
-inline int32_t finish(const Real (&x)[1], Real (&r)[2]) {
-  return Level::special(x[0], r[0], r[1]);
+
+/// Calls f with all parts of the arguments, then of the results.
+template <class F, class V, int inputs, int outputs>
+inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
+  return [&]<size_t... i, size_t... k>(std::index_sequence<i...>, std::index_sequence<k...>) {
+    return f(x[i]..., r[k]...);
+  }
+  (std::make_index_sequence<inputs>(), std::make_index_sequence<outputs>());
 }
 
 /// Finishes the marked lanes of a group that begins at element i, in their order. The results of
 /// the group are stored already; its arguments come along, since the arrays may have been
 /// overwritten.
-template <class Level, int inputs, int outputs, int packs, class Real>
-[[gnu::noinline, gnu::cold]] void finish_lanes(
-    unsigned marked, int32_t i, const Arrays<Real, inputs, outputs>& arrays,
-    const Group<PackOf<Real>, inputs, packs>& arguments) {
-  constexpr int lanes = lanes_of<PackOf<Real>>;
+template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
+[[gnu::noinline, gnu::cold]] void finish_lanes(unsigned marked, int32_t i,
+                                               const Arrays<In, Out, inputs, outputs>& arrays,
+                                               const Group<V, parts, packs>& arguments) {
+  using Real = RealOf<V>;
+  constexpr int lanes = lanes_of<V>, result_parts = outputs * parts_of<Out>;
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
-    Real x[inputs], r[outputs];
-    for (int k = 0; k < inputs; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
-    const int32_t status = finish<Level>(x, r);
-    for (int k = 0; k < outputs; ++k) store(r[k], arrays.out[k] + i + lane);
-    if (status != EFN_STATUS_OK) {
-      report_error(status, i + lane, arrays.in[0], arrays.in[inputs - 1], arrays.out[0],
-                   arrays.out[outputs - 1], Level::name);
+    Real x[parts], r[result_parts];
+    for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
+    [[maybe_unused]] const int32_t status =
+        spread([](auto&... all) { return Level::special(all...); }, x, r);
+    for (int k = 0; k < result_parts; ++k)
+      store(r[k],
+            reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) + k % parts_of<Out>);
+    if constexpr (requires { Level::name; }) {
+      if (status != EFN_STATUS_OK) {
+        report_error(status, i + lane, arrays.in[0], arrays.in[inputs - 1], arrays.out[0],
+                     arrays.out[outputs - 1], Level::name);
+      }
     }
   }
 }
@@ -90,44 +134,50 @@ template <class Level, int inputs, int outputs, int packs, class Real>
 /// The lane bits of what the formula could not finish.
 template <class Level, class V, int inputs, int outputs>
 inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
-  if constexpr (std::is_void_v<decltype(apply<Level>(x, r))>) {
-    apply<Level>(x, r);
+  const auto formula = [](auto&... all) { return Level::ordinary(all...); };
+  if constexpr (std::is_void_v<decltype(spread(formula, x, r))>) {
+    spread(formula, x, r);
     return 0;
   } else {
-    return lane_bits(apply<Level>(x, r));
+    return lane_bits(spread(formula, x, r));
   }
 }
 
 /// Not inlined itself: the compiler moves arithmetic across the writes of the control registers.
-template <class Level, class Real, int inputs, int outputs>
-[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Arrays<Real, inputs, outputs> arrays) {
+template <class Level, class In, class Out, int inputs, int outputs>
+[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Arrays<In, Out, inputs, outputs> arrays) {
+  using Real = typename ElementTraits<In>::Real;
   using V = PackOf<Real>;
-  constexpr int lanes = lanes_of<V>;
+  constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
   constexpr int packs = [] {
     if constexpr (requires { Level::block; }) return Level::block / lanes;
     return 2;
   }();
   constexpr bool whole_blocks = requires { Level::block; };
   constexpr int step = packs * lanes;
+  using Arguments = Group<V, inputs * in_parts, packs>;
+  using Results = Group<V, outputs * out_parts, packs>;
 
   int32_t i = 0;
   for (; i <= n - step; i += step) {
-    Group<V, inputs, packs> x;
-    Group<V, outputs, packs> r;
+    Arguments x;
+    Results r;
     unsigned marked = 0;
 #pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) {
 #pragma GCC unroll 2
-      for (int k = 0; k < inputs; ++k) x.pack[p][k] = load<V>(arrays.in[k] + i + p * lanes);
+      for (int k = 0; k < inputs; ++k)
+        load_parts(arrays.in[k] + i + p * lanes, &x.pack[p][k * in_parts]);
     }
 #pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) marked |= compute<Level>(x.pack[p], r.pack[p]) << p * lanes;
 #pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) {
 #pragma GCC unroll 2
-      for (int k = 0; k < outputs; ++k) store(r.pack[p][k], arrays.out[k] + i + p * lanes);
+      for (int k = 0; k < outputs; ++k)
+        store_parts(&r.pack[p][k * out_parts], arrays.out[k] + i + p * lanes);
     }
-    if constexpr (requires { Level::name; }) {
+    if constexpr (requires { &Level::special; }) {
       if (marked != 0) [[unlikely]] {
         const auto arguments = x;  // a copy, so that x itself can live in registers
         finish_lanes<Level>(whole_blocks ? ~0u >> (32 - step) : marked, i, arrays, arguments);
@@ -137,15 +187,19 @@ template <class Level, class Real, int inputs, int outputs>
   // The absent lanes of the last pack repeat its first element.
   for (; i < n; i += lanes) {
     const int present = n - i < lanes ? n - i : lanes;
-    Group<V, inputs, packs> x;
-    V r[outputs];
-    for (int k = 0; k < inputs; ++k)
+    Group<V, inputs * in_parts, 1> x;
+    V r[outputs * out_parts];
+    for (int k = 0; k < inputs * in_parts; ++k) {
+      const Real* from = reinterpret_cast<const Real*>(arrays.in[k / in_parts] + i) + k % in_parts;
       for (int lane = 0; lane < lanes; ++lane)
-        x.pack[0][k][lane] = load<Real>(arrays.in[k] + i + (lane < present ? lane : 0));
+        x.pack[0][k][lane] = load<Real>(from + (lane < present ? lane : 0) * in_parts);
+    }
     const unsigned marked = compute<Level>(x.pack[0], r) & ((1u << present) - 1);
-    for (int k = 0; k < outputs; ++k)
-      for (int lane = 0; lane < present; ++lane) store<Real>(r[k][lane], arrays.out[k] + i + lane);
-    if constexpr (requires { Level::name; }) {
+    for (int k = 0; k < outputs * out_parts; ++k) {
+      Real* to = reinterpret_cast<Real*>(arrays.out[k / out_parts] + i) + k % out_parts;
+      for (int lane = 0; lane < present; ++lane) store<Real>(r[k][lane], to + lane * out_parts);
+    }
+    if constexpr (requires { &Level::special; }) {
       if (marked != 0) [[unlikely]] {
         const auto arguments = x;
         finish_lanes<Level>(marked, i, arrays, arguments);
@@ -160,22 +214,22 @@ constexpr Environment environment_of() {
   return {};
 }
 
-template <class Level, class Real = typename Level::Real>
-void kernel(int32_t n, const Real* a, Real* r) {
+template <class Level, class In, class Out>
+void kernel(int32_t n, const In* a, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level>(n, Arrays<Real, 1, 1>{{a}, {r}});
+  walk<Level>(n, Arrays<In, Out, 1, 1>{{a}, {r}});
 }
 
-template <class Level, class Real = typename Level::Real>
-void kernel(int32_t n, const Real* a, const Real* b, Real* r) {
+template <class Level, class In, class Out>
+void kernel(int32_t n, const In* a, const In* b, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level>(n, Arrays<Real, 2, 1>{{a, b}, {r}});
+  walk<Level>(n, Arrays<In, Out, 2, 1>{{a, b}, {r}});
 }
 
-template <class Level, class Real = typename Level::Real>
-void kernel(int32_t n, const Real* a, Real* r1, Real* r2) {
+template <class Level, class In, class Out>
+void kernel(int32_t n, const In* a, Out* r1, Out* r2) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level>(n, Arrays<Real, 1, 2>{{a}, {r1, r2}});
+  walk<Level>(n, Arrays<In, Out, 1, 2>{{a}, {r1, r2}});
 }
 
 }  // namespace ozr

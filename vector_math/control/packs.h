@@ -426,6 +426,13 @@ inline V signed_shift_value(BitsOf<V> n, int places) {
 
 // ---- Polynomials ----
 
+/// 1/n, divided by the compiler. Written out, the quotient would be left to the running program,
+/// whose rounding might differ.
+template <class Real>
+consteval Real one_over(Real n) {
+  return 1 / n;
+}
+
 /// The polynomial in x by Horner's rule; the coefficient of the highest power comes first.
 template <class V, class... Reals>
 inline V horner(V x, RealOf<V> highest, RealOf<V> next, Reals... rest) {

@@ -76,7 +76,7 @@ struct Log10 {
   template <class V>
   static V short_series(V q) {
     constexpr double c1 = 0.4342944819032518;
-    return c1 * q + q * q * (-c1 / 2);
+    return c1 * q + q * q * (-0.5 * c1);
   }
   /// log10(1 + q/c) - q.
   template <class V>

@@ -30,7 +30,7 @@ inline V natural_log(V x) {
   const auto [m, k, j] = split_binade<true>(x);
   const auto [r, log_r] = look_up<V>(ln_fast_512, j);
   const V q = r * m - 1.0;
-  return (k * 0.6931471805598903 + log_r) + (q + q * q * (q * (1.0 / 3) - 0.5));
+  return (k * 0.6931471805598903 + log_r) + (q + q * q * (q * one_over(3.0) - 0.5));
 }
 
 /// ln(x 2^shift) for x from 1.1 up, to the last place of a double but for 1/50.

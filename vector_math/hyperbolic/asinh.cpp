@@ -167,7 +167,7 @@ struct FloatHigh {
           using Wide = decltype(wide);
           const Wide y = magnitude(wide), s = y * y;
           const Wide far = natural_log(y + square_root(s + 1.0));
-          return with_sign_of(wide, select<Wide>(y < 0x1p-9, y - y * s * (1.0 / 6), far));
+          return with_sign_of(wide, select<Wide>(y < 0x1p-9, y - y * s * one_over(6.0), far));
         },
         x);
     return magnitude_from(x, 0x7F800000);

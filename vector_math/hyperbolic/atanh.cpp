@@ -73,8 +73,9 @@ struct High {
     const V large = 0.5 * natural_log<V>({y, rest * inverse});
 
     const V t = x * x;
-    const V small = ax + ax * (t * horner(t, 1.0 / 17, 1.0 / 15, 1.0 / 13, 1.0 / 11, 1.0 / 9,
-                                          1.0 / 7, 1.0 / 5, 1.0 / 3));
+    const V small =
+        ax + ax * (t * horner(t, one_over(17.0), one_over(15.0), one_over(13.0), one_over(11.0),
+                              one_over(9.0), one_over(7.0), one_over(5.0), one_over(3.0)));
     r = with_sign_of(x, select<V>(ax < 0.125, small, large));
     return top_outside(ax, 0x00100000, 0x3FEFFFFF);
   }

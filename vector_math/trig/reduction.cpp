@@ -146,8 +146,8 @@ SineCosine sine_cosine(double x) {
 
   const double z = t * t;  // Taylor's series serve up to pi/64
   const SineTerms<double> terms = {
-      horner(z, 1.0 / 362880, -1.0 / 5040, 1.0 / 120, -1.0 / 6) * z * t,
-      horner(z, 1.0 / 40320, -1.0 / 720, 1.0 / 24, -0.5) * z};
+      horner(z, one_over(362880.0), -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
+      horner(z, one_over(40320.0), -one_over(720.0), one_over(24.0), -0.5) * z};
   const uint32_t j = static_cast<uint32_t>(k.integer) + 16 * static_cast<uint32_t>(turns.quarters);
   // The rows go by pi/64; a cosine is the sine a quarter turn on.
   const auto sine_from = [&](uint32_t row) {

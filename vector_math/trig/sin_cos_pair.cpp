@@ -45,8 +45,8 @@ struct Fast {
     const V t = ((v - k.value * 0.09817477042088285) - k.value * 3.798187816439979e-12) -
                 k.value * 1.2639164054974691e-22;
     const V z = t * t;
-    const V st = ((z * (1.0 / 120) + (-1.0 / 6)) * z + 1.0) * t;
-    const V ct = (z * (1.0 / 24) + -0.5) * z + 1.0;
+    const V st = ((z * one_over(120.0) - one_over(6.0)) * z + 1.0) * t;
+    const V ct = (z * one_over(24.0) + -0.5) * z + 1.0;
     const auto [sa, ca] = look_up<V>(sine_cosine_64, k.integer & 63);
     sine = flip_sign(sa * ct + ca * st, bits(x));
     cosine = ca * ct - sa * st;
@@ -101,8 +101,9 @@ struct High {
     const V t = u - k.value * part2;
     const TwoPart<V> rest = {t, ((u - t) - k.value * part2) - k.value * part3};
     const V z = t * t;
-    const SineTerms<V> terms = {horner(z, -1.0 / 5040, 1.0 / 120, -1.0 / 6) * z * t,
-                                horner(z, -1.0 / 720, 1.0 / 24, -0.5) * z};
+    const SineTerms<V> terms = {
+        horner(z, -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
+        horner(z, -one_over(720.0), one_over(24.0), -0.5) * z};
     const auto sine_from = [&](BitsOf<V> row) {
       return sine_beyond<V>(look_up<V>(sine_rows_128, row & 127), rest, terms);
     };

@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+#include <quadmath.h>
+
+#include "support/vector_function.h"
+#include "vector_math/scalar/complex_functions.h"
+
+using namespace test;
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr double pi = 3.141592653589793;
+
+/// A function of quadruple precision as a reference: long doubles hold its results well enough.
+auto quad(__complex128 (*f)(__complex128)) {
+  return [=](std::array<long double, 2> z, std::array<long double, 2>) {
+    __complex128 w;
+    __real__ w = z[0];
+    __imag__ w = z[1];
+    w = f(w);
+    return std::array{static_cast<long double>(__real__ w), static_cast<long double>(__imag__ w)};
+  };
+}
+
+__complex128 log10_of(__complex128 z) { return clogq(z) / M_LN10q; }
+
+// All levels of these functions are one.
+#define COMPLEX_FUNCTION(F, REFERENCE)                                                            \
+  AccuracyRow<ozrComplexDouble>{                                                                  \
+      "z" #F, levels(ozr_efn_kernel_z##F##_ttab), quad(REFERENCE), {}, {0.51, 0.51, 0x1.02p-53}}, \
+      AccuracyRow<ozrComplexFloat> {                                                              \
+    "c" #F, levels(ozr_efn_kernel_c##F##_ttab), quad(REFERENCE), {}, { 0.51, 0.51, 0x1.02p-24 }   \
+  }
+
+struct Both {
+  AccuracyRow<ozrComplexDouble> doubles;
+  AccuracyRow<ozrComplexFloat> floats;
+};
+
+TEST(Complex, Accuracy) {
+  const Both functions[] = {
+      {COMPLEX_FUNCTION(Exp, cexpq)},      {COMPLEX_FUNCTION(Ln, clogq)},
+      {COMPLEX_FUNCTION(Log10, log10_of)}, {COMPLEX_FUNCTION(Cosh, ccoshq)},
+      {COMPLEX_FUNCTION(Sinh, csinhq)},    {COMPLEX_FUNCTION(Tanh, ctanhq)},
+      {COMPLEX_FUNCTION(Cos, ccosq)},      {COMPLEX_FUNCTION(Sin, csinq)},
+      {COMPLEX_FUNCTION(Tan, ctanq)},      {COMPLEX_FUNCTION(Acosh, cacoshq)},
+      {COMPLEX_FUNCTION(Asinh, casinhq)},  {COMPLEX_FUNCTION(Atanh, catanhq)},
+      {COMPLEX_FUNCTION(Acos, cacosq)},    {COMPLEX_FUNCTION(Asin, casinq)},
+      {COMPLEX_FUNCTION(Atan, catanq)},
+  };
+  // The plane, next to 1 and i, and far out with tiny parts.
+  const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
+                                       {{0.99999, 1.00001}, {1e-20, 1e-3}},
+                                       {{1e-20, 1e-3}, {-1.00001, -0.99999}},
+                                       {{1e-30, 20}, {1e-30, 20}}};
+  for (const auto& function : functions) {
+    for (const auto& place : places) {
+      auto doubles = function.doubles;
+      doubles.ranges = place;
+      check_accuracy(doubles);
+      auto floats = function.floats;
+      floats.ranges = place;
+      check_accuracy(floats);
+    }
+  }
+}
+
+/// NaNs agree whatever their payload; zeros must have the expected sign.
+bool agree(double got, double expected) {
+  if (std::isnan(expected)) return std::isnan(got);
+  return got == expected && std::signbit(got) == std::signbit(expected);
+}
+
+TEST(Complex, SpecialValues) {
+  using namespace ozr;
+  constexpr double nan = std::numeric_limits<double>::quiet_NaN(), inf = infinity;
+  const struct {
+    const char* name;
+    Complex (*function)(Complex);
+    Complex z, expected;
+  } cases[] = {
+      {"exp", complex_exp, {2048, 1}, {inf, inf}},
+      {"exp", complex_exp, {-2048, -1}, {0, -0.0}},
+      {"exp", complex_exp, {5, -0.0}, {148.4131591025766, -0.0}},
+      {"exp", complex_exp, {-inf, -inf}, {0, -0.0}},
+      {"exp", complex_exp, {-inf, nan}, {0, 0}},
+      {"exp", complex_exp, {inf, nan}, {inf, nan}},
+      {"exp", complex_exp, {1, inf}, {nan, nan}},
+      {"exp", complex_exp, {nan, -0.0}, {nan, -0.0}},
+      {"exp", complex_exp, {1450, 5e-324}, {inf, 2.6350169706336343e+306}},
+      {"ln", complex_ln, {1, 1e-10}, {5.0000000000000005e-21, 1e-10}},
+      {"ln", complex_ln, {0, 0}, {-inf, 0}},
+      {"ln", complex_ln, {-0.0, -0.0}, {-inf, -pi}},
+      {"ln", complex_ln, {-inf, 3}, {inf, pi}},
+      {"ln", complex_ln, {inf, -inf}, {inf, -pi / 4}},
+      {"ln", complex_ln, {nan, inf}, {inf, nan}},
+      {"ln", complex_ln, {5e-324, 0}, {-744.4400719213812, 0}},
+      {"log10", complex_log10, {-0.0, -0.0}, {-inf, -1.3643763538418414}},
+      {"log10", complex_log10, {-inf, inf}, {inf, 1.0232822653813811}},
+      {"root", complex_root, {-4, 0}, {0, 2}},
+      {"root", complex_root, {-4, -0.0}, {0, -2}},
+      {"root", complex_root, {0, -0.0}, {0, -0.0}},
+      {"root", complex_root, {nan, inf}, {inf, inf}},
+      {"root", complex_root, {-inf, -1}, {0, -inf}},
+      {"root", complex_root, {-1e300, 1e300}, {4.550898605622274e+149, 1.09868411346781e+150}},
+      {"cosh", complex_cosh, {3000, 1}, {inf, inf}},
+      {"cosh", complex_cosh, {-3000, 1}, {inf, -inf}},
+      {"cosh", complex_cosh, {720, 1.5707963267948966}, {1.5065301609522462e+296, inf}},
+      {"cosh", complex_cosh, {-0.0, inf}, {nan, -0.0}},
+      {"cosh", complex_cosh, {0, nan}, {nan, -0.0}},
+      {"cosh", complex_cosh, {inf, nan}, {inf, nan}},
+      {"cosh", complex_cosh, {-inf, 0}, {inf, -0.0}},
+      {"sinh", complex_sinh, {0, inf}, {0, nan}},
+      {"sinh", complex_sinh, {-inf, -0.0}, {-inf, -0.0}},
+      {"tanh", complex_tanh, {600, 2}, {1, -0.0}},
+      {"tanh", complex_tanh, {inf, nan}, {1, 0}},
+      {"tanh", complex_tanh, {-inf, 3}, {-1, -0.0}},
+      {"tanh", complex_tanh, {0, inf}, {nan, nan}},
+      {"sin", complex_sin, {-0.0, 0}, {-0.0, 0}},
+      {"acos", complex_acos, {2, 0}, {0, -1.3169578969248168}},
+      {"acos", complex_acos, {2, -0.0}, {0, 1.3169578969248168}},
+      {"acos", complex_acos, {-2, 0}, {pi, -1.3169578969248168}},
+      {"acos", complex_acos, {0.5, 0}, {1.0471975511965979, -0.0}},
+      {"acos", complex_acos, {0, nan}, {pi / 2, nan}},
+      {"acos", complex_acos, {nan, inf}, {nan, -inf}},
+      {"acos", complex_acos, {-inf, inf}, {3 * pi / 4, -inf}},
+      {"acos", complex_acos, {2, 1e-310}, {5.773502691896e-311, -1.3169578969248168}},
+      {"acosh", complex_acosh, {-0.0, -0.0}, {0, -pi / 2}},
+      {"acosh", complex_acosh, {0, 2}, {1.4436354751788103, pi / 2}},
+      {"acosh", complex_acosh, {-inf, -1}, {inf, -pi}},
+      {"asinh", complex_asinh, {-0.0, 0.5}, {-0.0, 0.5235987755982989}},
+      {"asinh", complex_asinh, {0, 2}, {1.3169578969248168, pi / 2}},
+      {"asinh", complex_asinh, {-1e-310, 2}, {-1.3169578969248168, pi / 2}},
+      {"asinh", complex_asinh, {inf, -inf}, {inf, -pi / 4}},
+      {"atanh", complex_atanh, {1, 0}, {inf, 0}},
+      {"atanh", complex_atanh, {2, -0.0}, {0.5493061443340549, -pi / 2}},
+      {"atanh", complex_atanh, {-0.0, nan}, {-0.0, nan}},
+      {"atanh", complex_atanh, {nan, inf}, {0, pi / 2}},
+      {"atanh", complex_atanh, {0.6, 0.8}, {0.34657359027997264, pi / 4}},
+      {"asin", complex_asin, {2, -0.0}, {pi / 2, -1.3169578969248168}},
+      {"atan", complex_atan, {0, 2}, {pi / 2, 0.5493061443340549}},
+  };
+  for (const auto& test : cases) {
+    const Complex r = test.function(test.z);
+    EXPECT_TRUE(agree(r.re, test.expected.re) && agree(r.im, test.expected.im))
+        << test.name << " of " << describe(test.z) << " is " << describe(r);
+  }
+}
+
+std::vector<efnErrorContext> reports;
+
+TEST(Complex, OverflowIsReportedWhereEveryPartIsPlain) {
+  _efnSetErrorCallBack([](efnErrorContext* context) {
+    reports.push_back(*context);
+    return 0;
+  });
+  const ozrComplexFloat a[] = {{100, 1}, {100, 0}, {1, 1}};
+  ozrComplexFloat r[3];
+  _efncCosh(3, a, r);
+  const ozrComplexDouble b[] = {{10, 1}, {1e200, 0}}, exponent = {400, 1};
+  ozrComplexDouble p[2];
+  _efnzPowx(2, b, exponent, p);
+  _efnClearErrorCallBack();
+  ASSERT_EQ(reports.size(), 2u);
+  EXPECT_STREQ(reports[0].name, "vcCosh");
+  EXPECT_EQ(reports[0].index, 0);
+  EXPECT_EQ(reports[0].status, EFN_STATUS_OVERFLOW);
+  EXPECT_STREQ(reports[1].name, "vzPowx");
+  EXPECT_EQ(reports[1].a2, 10);
+  EXPECT_EQ(r[1].re, infinity);
+  EXPECT_EQ(p[1].re, infinity);
+}
+
+}  // namespace

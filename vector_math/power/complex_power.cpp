@@ -1,0 +1,11 @@
+// a^b for complex numbers, b an array or one number.
+#include "vector_math/control/complex_kernel.h"
+
+namespace ozr {
+
+OZR_COMPLEX_FUNCTION(c, Pow, (complex_kernel<complex_power, "vcPow">), 1077.27f)
+OZR_COMPLEX_FUNCTION(z, Pow, (complex_kernel<complex_power, "vzPow">), 1049.38f)
+OZR_COMPLEX_FUNCTION(c, Powx, (complex_kernel<complex_power, "vcPowx">), 1071.19f)
+OZR_COMPLEX_FUNCTION(z, Powx, (complex_kernel<complex_power, "vzPowx">), 1044.89f)
+
+}  // namespace ozr

@@ -1,0 +1,265 @@
+#include "vector_math/scalar/complex_functions.h"
+
+#include <limits>
+
+#include "vector_math/scalar/extended.h"
+
+namespace ozr {
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr double nan = default_nan<double>;
+
+// Tests by the encoding: comparisons would take subnormal numbers for zeros under some registers.
+bool finite(double x) { return bits(magnitude(x)) < bits(infinity); }
+bool infinite(double x) { return bits(magnitude(x)) == bits(infinity); }
+bool zero(double x) { return bits(magnitude(x)) == 0; }
+bool negative(double x) { return bits(x) >> 63 != 0; }
+
+double with_sign(double x, double sign) { return with_sign_of(sign, magnitude(x)); }
+
+/// A number with its sign changed; a NaN as it is.
+double opposite(double x) { return is_nan(x) ? x : flip_sign(x, ~uint64_t{0}); }
+
+/// The NaN that an operation on two numbers passes on, at least one of which is a NaN.
+double either_nan(double x, double y) { return quieted(is_nan(x) ? x : y); }
+
+Complex rounded(Extended re, Extended im) {
+  return {static_cast<double>(re), static_cast<double>(im)};
+}
+
+/// Beyond this e^x times any nonzero sine or cosine of a double overflows, and e^-x times any of
+/// them vanishes.
+double within_exp(double x) {
+  constexpr double limit = 1500;
+  return magnitude(x) > limit ? with_sign(limit, x) : x;
+}
+
+/// What v * v leaves out of v^2.
+Extended rest_of_square(double v) {
+  const double v_high = from_bits<double>(bits(v) & ~uint64_t{0x7FFFFFF});
+  const Extended wide = v, high = v_high, low = wide - high;
+  return ((high * high - wide * wide) + 2 * high * low) + low * low;
+}
+
+/// ln(x^2 + y^2) for finite parts, not both 0.
+[[gnu::always_inline]] inline Extended log_of_norm(double x, double y) {
+  const bool ordered = bits(magnitude(x)) >= bits(magnitude(y));
+  const Extended a = ordered ? x : y, b = ordered ? y : x, aa = a * a, bb = b * b;
+  const Extended norm = aa + bb;
+  if (std::fabs(norm - 1) > 0.03) return extended_log(norm);
+  // Next to the unit circle only the lost digits may remain.
+  return extended_log(norm, ((aa - norm) + bb) + (rest_of_square(x) + rest_of_square(y)));
+}
+
+/// The angle of a number other than a NaN; infinite parts count as infinitely larger than finite
+/// ones.
+Extended angle(double y, double x) {
+  if (infinite(x) || infinite(y)) {
+    x = with_sign(infinite(x), x);
+    y = with_sign(infinite(y), y);
+  }
+  return extended_angle(y, x);
+}
+
+/// ln |z| and the angle, each through `scaled`.
+template <class Scale>
+Complex scaled_log(Complex z, Scale scaled) {
+  const auto [x, y] = z;
+  if (is_nan(x) || is_nan(y)) {
+    const double other = either_nan(x, y);
+    return {infinite(x) || infinite(y) ? infinity : other, other};
+  }
+  double re;
+  if (infinite(x) || infinite(y))
+    re = infinity;
+  else if (zero(x) && zero(y))
+    re = -infinity;
+  else
+    re = static_cast<double>(scaled(log_of_norm(x, y) * 0.5));
+  return {re, static_cast<double>(scaled(angle(y, x)))};
+}
+
+/// f(i z) / i for an odd function f, and f(i z) for an even one.
+Complex rotated(Complex z) { return {opposite(z.im), z.re}; }
+Complex rotated_back(Complex z) { return {z.im, opposite(z.re)}; }
+
+}  // namespace
+
+Complex complex_exp(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
+  if (!finite(y)) {
+    if (x == -infinity) return {0, is_nan(y) ? 0 : with_sign(0, y)};
+    const double other = is_nan(y) ? quieted(y) : nan;
+    return {x == infinity ? infinity : other, other};
+  }
+  const Extended e = extended_exp(within_exp(x));
+  const auto [sine, cosine] = extended_sine_cosine(y);
+  return rounded(e * cosine, e * sine);
+}
+
+Complex complex_ln(Complex z) {
+  return scaled_log(z, [](Extended v) { return v; });
+}
+
+Complex complex_log10(Complex z) {
+  constexpr double log10_e = 0x1.BCB7B1526E50Ep-2, log10_e_low = 0x1.95355BAAAFAD3p-57;
+  return scaled_log(z, [](Extended v) { return v * log10_e_low + v * log10_e; });
+}
+
+Complex complex_power(Complex a, Complex b) {
+  const Complex l = complex_ln(a);
+  return complex_exp({b.re * l.re - b.im * l.im, b.re * l.im + b.im * l.re});
+}
+
+Complex complex_root(Complex z) {
+  const auto [x, y] = z;
+  if (infinite(y)) return {infinity, y};
+  if (is_nan(x) || is_nan(y)) {
+    const double other = either_nan(x, y);
+    if (!infinite(x)) return {other, other};
+    return negative(x) ? Complex{other, infinity} : Complex{infinity, other};
+  }
+  if (infinite(x))
+    return negative(x) ? Complex{0, with_sign(infinity, y)} : Complex{infinity, with_sign(0, y)};
+  const Extended a = magnitude(x), b = magnitude(y);
+  const Extended larger = __builtin_sqrtl((__builtin_sqrtl(a * a + b * b) + a) * 0.5);
+  const Extended smaller = larger == 0 ? 0 : b * 0.5 / larger;
+  const Complex root = negative(x) ? rounded(smaller, larger) : rounded(larger, smaller);
+  return {root.re, with_sign(root.im, y)};
+}
+
+Complex complex_cosh(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
+  if (!finite(y)) {
+    const double other = is_nan(y) ? quieted(y) : nan;
+    if (!zero(x)) return {infinite(x) ? infinity : other, other};
+    return {other, is_nan(y) ? opposite(x) : with_sign(0, negative(x) == negative(y) ? 1 : -1)};
+  }
+  const auto [sinh, cosh] = extended_sinh_cosh(within_exp(x));
+  const auto [sine, cosine] = extended_sine_cosine(y);
+  return rounded(cosh * cosine, sinh * sine);
+}
+
+Complex complex_sinh(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
+  if (!finite(y)) {
+    const double other = is_nan(y) ? quieted(y) : nan;
+    return {zero(x) || infinite(x) ? x : other, other};
+  }
+  const auto [sinh, cosh] = extended_sinh_cosh(within_exp(x));
+  const auto [sine, cosine] = extended_sine_cosine(y);
+  return rounded(sinh * cosine, cosh * sine);
+}
+
+Complex complex_tanh(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
+  if (!finite(y)) {
+    if (infinite(x)) return {with_sign(1, x), is_nan(y) ? 0 : with_sign(0, y)};
+    const double other = is_nan(y) ? quieted(y) : nan;
+    return {other, other};
+  }
+  const auto [sinh, cosh] = extended_sinh_cosh(within_exp(x));
+  const auto [sine, cosine] = extended_sine_cosine(y);
+  const Extended inverse = 1 / (sinh * sinh + cosine * cosine);
+  return rounded(sinh * cosh * inverse, sine * cosine * inverse);
+}
+
+Complex complex_cos(Complex z) { return complex_cosh(rotated(z)); }
+Complex complex_sin(Complex z) { return rotated_back(complex_sinh(rotated(z))); }
+Complex complex_tan(Complex z) { return rotated_back(complex_tanh(rotated(z))); }
+
+namespace {
+
+/// The ellipse through (a, b), a and b not negative, with foci +-1 and half axes A and B:
+///
+///   a = A cos t,  b = B sin t,  log = arcosh A,  opposite = A sin t = sqrt(A^2 - a^2)
+///
+/// A - 1 and A - a are sums of positive terms, in which nothing cancels.
+struct Ellipse {
+  Extended log, opposite;
+};
+[[gnu::always_inline]] inline Ellipse ellipse_through(Extended a, Extended b) {
+  const Extended bb = b * b, beyond = a + 1, within = std::fabs(a - 1);
+  const Extended r = __builtin_sqrtl(beyond * beyond + bb),
+                 s = __builtin_sqrtl(within * within + bb);
+  const Extended axis = (r + s) * 0.5;
+  // r - (a + 1), and the greater and the smaller of s - (a - 1) and s + (a - 1).
+  const Extended from_far = bb / (r + beyond), greater = s + within;
+  const Extended less = greater == 0 ? 0 : bb / greater;
+  const Extended axis_less_1 = ((a < 1 ? less : greater) + from_far) * 0.5;
+  const Extended axis_less_a = ((a < 1 ? greater : less) + from_far) * 0.5;
+  return {extended_log1p(axis_less_1 + __builtin_sqrtl((axis + 1) * axis_less_1)),
+          __builtin_sqrtl((axis + a) * axis_less_a)};
+}
+
+}  // namespace
+
+Complex complex_acos(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x) || is_nan(y)) {
+    const double other = either_nan(x, y);
+    if (zero(x)) return {1.5707963267948966, other};
+    if (infinite(x)) return {other, infinity};
+    return {other, infinite(y) ? -y : other};
+  }
+  if (!finite(x) || !finite(y))
+    return {static_cast<double>(angle(magnitude(y), x)), -with_sign(infinity, y)};
+  const auto [log, opposite] = ellipse_through(magnitude(x), magnitude(y));
+  const auto [re, im] = rounded(extended_angle(opposite, x), log);
+  return {re, with_sign(im, -y)};
+}
+
+Complex complex_acosh(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x) || is_nan(y)) {
+    const double other = either_nan(x, y);
+    return {infinite(x) || infinite(y) ? infinity : other, other};
+  }
+  if (!finite(x) || !finite(y)) return {infinity, static_cast<double>(angle(y, x))};
+  const auto [log, opposite] = ellipse_through(magnitude(x), magnitude(y));
+  const auto [re, im] = rounded(log, extended_angle(opposite, x));
+  return {re, with_sign(im, y)};
+}
+
+Complex complex_asinh(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x) || is_nan(y)) {
+    const double other = either_nan(x, y);
+    if (is_nan(x) && zero(y)) return {other, y};
+    return {infinite(x) ? x : infinite(y) ? infinity : other, other};
+  }
+  if (!finite(x) || !finite(y))
+    return {with_sign(infinity, x), static_cast<double>(angle(y, magnitude(x)))};
+  const auto [log, opposite] = ellipse_through(magnitude(y), magnitude(x));
+  const auto [re, im] = rounded(log, extended_angle(magnitude(y), opposite));
+  return {with_sign(re, x), with_sign(im, y)};
+}
+
+/// With |x| in the place of x, which changes the sign of the real part alone:
+///
+///   re = ln(1 + 4x / ((1 - x)^2 + y^2)) / 4,  im = angle of ((1 - x) (1 + x) - y^2, 2y) / 2
+Complex complex_atanh(Complex z) {
+  const auto [x, y] = z;
+  if (is_nan(x) || is_nan(y)) {
+    const double other = either_nan(x, y);
+    if (infinite(y)) return {0, with_sign(1.5707963267948966, y)};
+    return {zero(x) || infinite(x) ? with_sign(0, x) : other, other};
+  }
+  if (!finite(x) || !finite(y)) return {with_sign(0, x), with_sign(1.5707963267948966, y)};
+  const Extended a = magnitude(x), b = y, bb = b * b, rest = 1 - a;
+  const Extended distance = rest * rest + bb;
+  if (distance == 0) return {with_sign(infinity, x), y};
+  const auto [re, im] = rounded(extended_log1p(4 * a / distance) * 0.25,
+                                extended_angle(2 * b, rest * (1 + a) - bb) * 0.5);
+  return {with_sign(re, x), im};
+}
+
+Complex complex_asin(Complex z) { return rotated_back(complex_asinh(rotated(z))); }
+Complex complex_atan(Complex z) { return rotated_back(complex_atanh(rotated(z))); }
+
+}  // namespace ozr
