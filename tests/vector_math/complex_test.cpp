@@ -40,13 +40,13 @@ struct Both {
 TEST(Complex, Accuracy) {
   const Both functions[] = {
       {COMPLEX_FUNCTION(Exp, cexpq)},      {COMPLEX_FUNCTION(Ln, clogq)},
-      {COMPLEX_FUNCTION(Log10, log10_of)}, {COMPLEX_FUNCTION(Cosh, ccoshq)},
-      {COMPLEX_FUNCTION(Sinh, csinhq)},    {COMPLEX_FUNCTION(Tanh, ctanhq)},
-      {COMPLEX_FUNCTION(Cos, ccosq)},      {COMPLEX_FUNCTION(Sin, csinq)},
-      {COMPLEX_FUNCTION(Tan, ctanq)},      {COMPLEX_FUNCTION(Acosh, cacoshq)},
-      {COMPLEX_FUNCTION(Asinh, casinhq)},  {COMPLEX_FUNCTION(Atanh, catanhq)},
-      {COMPLEX_FUNCTION(Acos, cacosq)},    {COMPLEX_FUNCTION(Asin, casinq)},
-      {COMPLEX_FUNCTION(Atan, catanq)},
+      {COMPLEX_FUNCTION(Log10, log10_of)}, {COMPLEX_FUNCTION(Sqrt, csqrtq)},
+      {COMPLEX_FUNCTION(Cosh, ccoshq)},    {COMPLEX_FUNCTION(Sinh, csinhq)},
+      {COMPLEX_FUNCTION(Tanh, ctanhq)},    {COMPLEX_FUNCTION(Cos, ccosq)},
+      {COMPLEX_FUNCTION(Sin, csinq)},      {COMPLEX_FUNCTION(Tan, ctanq)},
+      {COMPLEX_FUNCTION(Acosh, cacoshq)},  {COMPLEX_FUNCTION(Asinh, casinhq)},
+      {COMPLEX_FUNCTION(Atanh, catanhq)},  {COMPLEX_FUNCTION(Acos, cacosq)},
+      {COMPLEX_FUNCTION(Asin, casinq)},    {COMPLEX_FUNCTION(Atan, catanq)},
   };
   // The plane, next to 1 and i, and far out with tiny parts.
   const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
@@ -62,6 +62,18 @@ TEST(Complex, Accuracy) {
     auto floats = function.floats;
     floats.ranges = places[0];
     check_accuracy(floats);
+  }
+}
+
+TEST(Complex, Cis) {
+  const auto cis = [](std::array<long double, 1> x, std::array<long double, 1>) {
+    return std::array{cosl(x[0]), sinl(x[0])};
+  };
+  for (const Range range : {Range{-1e4, 1e4}, {1e-30, 1e30}}) {
+    check_accuracy(AccuracyRow<double, ozrComplexDouble>{
+        "zCIS", levels(ozr_efn_kernel_zCIS_ttab), cis, {range}, {4, 0.6, 1e-7}});
+    check_accuracy(AccuracyRow<float, ozrComplexFloat>{
+        "cCIS", levels(ozr_efn_kernel_cCIS_ttab), cis, {range}, {3, 0.8, 1e-3}});
   }
 }
 

@@ -12,8 +12,8 @@
 //
 // and kernel<ExpHigh> is its kernel. With more arguments or results these have more parameters,
 // arguments first; a complex number counts as two, the real part first. `ordinary` answers nothing
-// where the formula finishes every lane; then there is no `special`. A level without a name reports
-// nothing. A level may also have
+// where the formula finishes every lane; then there is no `special`. Where `special` answers
+// nothing, the function reports nothing and needs no name. A level may also have
 //
 //   static constexpr Environment environment  where the registers do not just follow the mode word
 //   static constexpr int block                where one unfinished lane sends all elements of its
@@ -117,12 +117,18 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
     const int lane = std::countr_zero(marked);
     Real x[parts], r[result_parts];
     for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
-    [[maybe_unused]] const int32_t status =
-        spread([](auto&... all) { return Level::special(all...); }, x, r);
-    for (int k = 0; k < result_parts; ++k)
-      store(r[k],
-            reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) + k % parts_of<Out>);
-    if constexpr (requires { Level::name; }) {
+    const auto finish = [](auto&... all) { return Level::special(all...); };
+    const auto store_results = [&] {
+      for (int k = 0; k < result_parts; ++k)
+        store(r[k], reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) +
+                        k % parts_of<Out>);
+    };
+    if constexpr (std::is_void_v<decltype(spread(finish, x, r))>) {
+      spread(finish, x, r);
+      store_results();
+    } else {
+      const int32_t status = spread(finish, x, r);
+      store_results();
       if (status != EFN_STATUS_OK) {
         report_error(status, i + lane, arrays.in[0], arrays.in[inputs - 1], arrays.out[0],
                      arrays.out[outputs - 1], Level::name);

@@ -373,6 +373,26 @@ inline Float4 in_double(Formula formula, Float4 x, Packs... more) {
                        _mm_cvtpd_ps(formula(high(x), high(more)...)));
 }
 
+/// The same for a formula of two results, which it takes after its arguments.
+template <class Formula>
+inline void in_double(Formula formula, float x, float y, float& r1, float& r2) {
+  double wide1, wide2;
+  formula(double{x}, double{y}, wide1, wide2);
+  r1 = static_cast<float>(wide1), r2 = static_cast<float>(wide2);
+}
+template <class Formula>
+inline void in_double(Formula formula, Float4 x, Float4 y, Float4& r1, Float4& r2) {
+  const auto low = [](Float4 v) { return Double2(_mm_cvtps_pd(v)); };
+  const auto high = [](Float4 v) { return Double2(_mm_cvtps_pd(_mm_movehl_ps(v, v))); };
+  const auto joined = [](Double2 a, Double2 b) {
+    return Float4(_mm_movelh_ps(_mm_cvtpd_ps(a), _mm_cvtpd_ps(b)));
+  };
+  Double2 low1, low2, high1, high2;
+  formula(low(x), low(y), low1, low2);
+  formula(high(x), high(y), high1, high2);
+  r1 = joined(low1, high1), r2 = joined(low2, high2);
+}
+
 // ---- Integers in floating-point clothes ----
 
 /// The integer nearest to y: its value, and its two's complement in the low bits of its encoding

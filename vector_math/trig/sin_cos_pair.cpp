@@ -1,4 +1,4 @@
-// sin x together with cos x, for doubles and floats.
+// sin x together with cos x, for doubles and floats, and the same as the complex number e^ix.
 //
 //   x = K s + t,   s = pi/32, pi/2 or pi/64 for the fastest level, low and high accuracy
 //
@@ -198,11 +198,26 @@ struct FloatHigh {
   }
 };
 
+/// cos x + i sin x. Nothing is reported.
+template <class Level>
+struct Cis : Level {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& re, V& im) {
+    return Level::ordinary(x, im, re);
+  }
+  using Real = typename Level::Real;
+  static void special(Real x, Real& re, Real& im) { Level::special(x, im, re); }
+};
+
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, SinCos, kernel<Low>, kernel<High>, kernel<Fast>, 29.23f, 34.34f, 23.21f)
 
 OZR_VECTOR_FUNCTION(s, SinCos, kernel<FloatLow>, kernel<FloatHigh>, kernel<FloatFast>, 10.65f,
                     17.79f, 8.91f)
+OZR_VECTOR_FUNCTION(z, CIS, kernel<Cis<Low>>, kernel<Cis<High>>, kernel<Cis<Fast>>, 34.39f, 35.6f,
+                    25.14f)
+OZR_VECTOR_FUNCTION(c, CIS, kernel<Cis<FloatLow>>, kernel<Cis<FloatHigh>>, kernel<Cis<FloatFast>>,
+                    14.99f, 18.83f, 12.37f)
 
 }  // namespace ozr
