@@ -1,28 +1,9 @@
 """Writes the tables of the hyperbolic functions: python3 tools/hyperbolic_tables.py"""
-from mpmath import cos, exp, log, mpf, pi, sinh, sqrt, tanh
+from mpmath import exp, log, mpf, pi, sinh, sqrt, tanh
 
-from tables import Header, cut, cut_to_grid, rounded, split
+from tables import Header, cut, cut_to_grid, fit, rounded, split
 
 LN2 = log(2)
-
-
-def fit(f, low, high, degree, centre=0):
-    """The coefficients in t = x - centre, lowest first, of the polynomial through f at the Chebyshev
-    nodes of an interval."""
-    n = degree + 1
-    middle, half = (mpf(low) + high) / 2, (mpf(high) - low) / 2
-    nodes = [middle + half * cos(pi * (2 * k + 1) / (2 * n)) - centre for k in range(n)]
-    # Newton's divided differences, then the powers of t.
-    c = [f(t + centre) for t in nodes]
-    for level in range(1, n):
-        for k in range(n - 1, level - 1, -1):
-            c[k] = (c[k] - c[k - 1]) / (nodes[k] - nodes[k - level])
-    powers = [c[-1]]
-    for k in range(n - 2, -1, -1):
-        shifted = [mpf(0)] + powers
-        powers = [s - nodes[k] * p for s, p in zip(shifted, powers + [mpf(0)])]
-        powers[0] += c[k]
-    return powers
 
 
 def doubles(values):

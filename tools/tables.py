@@ -15,7 +15,7 @@ Run a generator from the root of the project: python3 tools/exp_tables.py
 import math
 import struct
 
-from mpmath import floor, ldexp, mp, mpf, nint
+from mpmath import cos, floor, ldexp, mp, mpf, nint, pi
 
 mp.prec = 400
 
@@ -62,6 +62,25 @@ def split(x, shorten, kind='double'):
     """x as a short high part and the rounded rest."""
     high = shorten(mpf(x))
     return high, rounded(x - high, kind)
+
+
+def fit(f, low, high, degree, centre=0):
+    """The coefficients in t = x - centre, lowest first, of the polynomial through f at the Chebyshev
+    nodes of an interval."""
+    n = degree + 1
+    middle, half = (mpf(low) + high) / 2, (mpf(high) - low) / 2
+    nodes = [middle + half * cos(pi * (2 * k + 1) / (2 * n)) - centre for k in range(n)]
+    # Newton's divided differences, then the powers of t.
+    c = [f(t + centre) for t in nodes]
+    for level in range(1, n):
+        for k in range(n - 1, level - 1, -1):
+            c[k] = (c[k] - c[k - 1]) / (nodes[k] - nodes[k - level])
+    powers = [c[-1]]
+    for k in range(n - 2, -1, -1):
+        shifted = [mpf(0)] + powers
+        powers = [s - nodes[k] * p for s, p in zip(shifted, powers + [mpf(0)])]
+        powers[0] += c[k]
+    return powers
 
 
 def literal(x, kind):

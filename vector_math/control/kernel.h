@@ -18,6 +18,8 @@
 //   static constexpr Environment environment  where the registers do not just follow the mode word
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
+//   static constexpr bool rest_singly           where all elements behind the last block go there
+//   too
 #pragma once
 
 #include <cstdint>
@@ -200,7 +202,9 @@ template <class Level, class In, class Out, int inputs, int outputs>
       for (int lane = 0; lane < lanes; ++lane)
         x.pack[0][k][lane] = load<Real>(from + (lane < present ? lane : 0) * in_parts);
     }
-    const unsigned marked = compute<Level>(x.pack[0], r) & ((1u << present) - 1);
+    unsigned marked = compute<Level>(x.pack[0], r);
+    if constexpr (requires { Level::rest_singly; }) marked = ~0u;
+    marked &= (1u << present) - 1;
     for (int k = 0; k < outputs * out_parts; ++k) {
       Real* to = reinterpret_cast<Real*>(arrays.out[k / out_parts] + i) + k % out_parts;
       for (int lane = 0; lane < present; ++lane) store<Real>(r[k][lane], to + lane * out_parts);

@@ -11,15 +11,6 @@
 namespace ozr {
 namespace {
 
-/// The number of the part of a binade in which |x| lies, counted from that of `first`, each binade
-/// having 2^log2_parts. Below `first` it is 0, and a NaN counts as last.
-template <int log2_parts, class V>
-BitsOf<V> part_of_binade(V ax, double first, double last) {
-  const V inside = smaller(ax, all_lanes<V>(last));
-  const V raised = larger(inside, all_lanes<V>(first));
-  return (bits(raised) >> (52 - log2_parts)) - (bits(first) >> (52 - log2_parts));
-}
-
 /// The value for |x| with the sign of x; a NaN as it is.
 template <class V>
 V finished(V x, V value) {

@@ -1,0 +1,125 @@
+// The error function, for doubles and floats.
+//
+//   erf(c + d) = erf c + B d (1 + p),   B = 2/sqrt(pi) e^(-c^2)
+//
+// with c the nearest multiple of 1/128 and p a polynomial in u = c d and d^2. From 5.99 on the
+// result is 1. Nothing is reported.
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/special/special_tables.h"
+
+namespace ozr {
+namespace {
+
+/// What a level needs of its node: erf c in two parts, the slope B, u, d, and d^2.
+template <class V>
+struct Node {
+  V value, value_low, slope, u, d, dd;
+};
+
+template <class V>
+Node<V> node_near(V ax) {
+  const V t = smaller(ax, all_lanes<V>(767.0 / 128));
+  const Rounded<V> c = round_by_adding(t, 0x1p45);
+  const auto [value, value_low, slope, unused] = look_up<V>(erf_nodes, c.integer & 1023);
+  const V d = t - c.value;
+  // Squares of the least arguments would only raise flags. A NaN comes back in through d.
+  const V dd = zero_where<V>(t <= 0x1p-256, d * d);
+  return {value, value_low, slope, c.value * d, smaller(d, ax), dd};
+}
+
+struct Fast {
+  using Real = double;
+
+  template <class V>
+  static void ordinary(V x, V& r) {
+    const auto [value, value_low, slope, u, d, dd] = node_near(magnitude(x));
+    const V p = (0.5000019073510884 * u - 0.33333504994947405) * dd +
+                (0.6666678110767819 * u - 1.0000014305126206) * u;
+    const V step = slope * flip_sign(d, bits(x));
+    r = (p * step + step) + flip_sign(value, bits(x));
+  }
+};
+
+template <class V>
+V series(V u, V dd) {
+  const V with_u = horner(u, -0.044444492128545655, 0.13333346957258876, -0.3333333333331433,
+                          0.6666666666663743) *
+                       (u * u) -
+                   u;
+  const V with_dd = horner(u, 0.2222225798503483, -0.4000006130767937, 0.4999999999993861) * u +
+                    ((0.10000027247855717 - 0.1666669845582995 * u) * dd - 0.3333333333333333);
+  return with_dd * dd + with_u;
+}
+
+struct Low {
+  using Real = double;
+
+  template <class V>
+  static void ordinary(V x, V& r) {
+    const auto [value, value_low, slope, u, d, dd] = node_near(magnitude(x));
+    const V step = slope * flip_sign(d, bits(x));
+    r = (series(u, dd) * step + step) + flip_sign(value, bits(x));
+  }
+};
+
+/// Below 1/32 by the series at 0, the leading term apart: x + x (2/sqrt(pi) - 1 - ...).
+struct High {
+  using Real = double;
+
+  template <class V>
+  static void ordinary(V x, V& r) {
+    const V ax = magnitude(x);
+    const auto [value, value_low, slope, u, d, dd] = node_near(ax);
+    const V step = slope * d;
+    const V far = (series(u, dd) * step + value_low + step) + value;
+    const V z = ax * ax;
+    const V near =
+        ax + ax * (0.1283791670955126 + z * horner(z, 0.005223977625442188, -0.026866170645131252,
+                                                   0.11283791670955126, -0.3761263890318375));
+    r = with_sign_of(x, select<V>(ax < 0.03125, near, far));
+  }
+};
+
+// ---- Floats ----
+
+/// A polynomial up to 3, and 1 beyond.
+struct FloatFast {
+  using Real = float;
+
+  template <class V>
+  static void ordinary(V x, V& r) {
+    const V p = horner(x * x, -4.54096636e-07f, 1.88511840e-05f, -3.38306971e-04f, 3.48945451e-03f,
+                       -2.33523212e-02f, 1.09078117e-01f, -3.74492258e-01f, 1.12825274f) *
+                x;
+    const MaskOf<V> saturated = test_tops(
+        [](auto top) {
+          return ((top & 0x7FFFFFFF) > 0x40400000) & ((top & 0x7FFFFFFF) <= 0x7F800000);
+        },
+        x);
+    r = select<V>(saturated, with_sign_of(x, all_lanes<V>(1)), p);
+  }
+};
+
+struct FloatHigh {
+  using Real = float;
+
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = in_double(
+        [](auto wide) {
+          decltype(wide + 0.0) result;
+          Fast::ordinary(wide, result);
+          return result;
+        },
+        x);
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Erf, kernel<Low>, kernel<High>, kernel<Fast>, 21.3f, 22.3f, 17.3f)
+OZR_VECTOR_FUNCTION(s, Erf, kernel<FloatHigh>, kernel<FloatHigh>, kernel<FloatFast>, 8.3f, 9.3f,
+                    5.93f)
+
+}  // namespace ozr

@@ -1,0 +1,256 @@
+// The complementary error function and the normal distribution function, for doubles and floats.
+//
+//   erfc y = e^(-y^2) R(y),     erfc(-y) = 2 - erfc y,    R(y) = e^(y^2) erfc y
+//   Phi(-x) = erfc(x/sqrt 2)/2, Phi(x) = 1 - Phi(-x)
+//
+// R is a polynomial on each of 63 intervals of y. The square, the exponential and their product
+// with R are carried in two parts. Floats are computed in doubles with shorter polynomials, but for
+// the fastest erfc, which has one polynomial for all of R.
+//
+// Results below the normal numbers are rounded once. Which of them are reported as underflow
+// differs between the functions and levels, for erfc even with the place in the array.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/exp_tables.h"
+#include "vector_math/special/row_polynomial.h"
+#include "vector_math/special/special_tables.h"
+
+namespace ozr {
+namespace {
+
+/// Both functions are a tail on one side of 0 and `whole` less that tail on the other, where the
+/// sign bit of `side` is set.
+struct Erfc {
+  static constexpr double whole = 2, beyond = 27.5;
+  template <class V>
+  static BitsOf<V> side(V x) {
+    return bits(x);
+  }
+  static constexpr double square_scale = 1, argument_scale = 1;
+  template <class V>
+  static TwoPart<V> argument(V ax) {
+    return {ax, V{}};
+  }
+};
+
+struct Normal {
+  static constexpr double whole = 1, beyond = 38.75;
+  template <class V>
+  static BitsOf<V> side(V x) {
+    return ~bits(x);
+  }
+  static constexpr double square_scale = 0.5, argument_scale = 0.7071067811865476;
+  template <class V>
+  static TwoPart<V> argument(V ax) {
+    const TwoPart<V> y = exact_product(ax, all_lanes<V>(argument_scale));
+    return {y.high, y.low + ax * -4.833646656726457e-17};
+  }
+};
+
+/// value times power, which may be a subnormal number.
+template <class V>
+struct Tail {
+  TwoPart<V> value;
+  V power;
+};
+
+template <class Function, class V>
+Tail<V> tail_beyond(V ax) {
+  // e^-h = 2^m 2^(j/128) e^t, the square h as an exact high part and a rest
+  const auto [ax_high, ax_low] = halve(ax);
+  const V h = Function::square_scale * ax_high * ax_high;
+  const V h_rest = Function::square_scale * ax_low * (ax + ax_high);
+  const Rounded<V> k = round_by_adding(h * -184.6649652337873, 0x1.8p52);
+  const V t = ((k.value * -0.0054152123630046844 - h) + k.value * 1.4880111718420063e-11) - h_rest;
+  const V tt = t * t;
+  const V p = ((one_over(120.0) * t + one_over(24.0)) * tt + (one_over(6.0) * t + 0.5)) * tt + t;
+  const auto [e, e_low] = look_up<V>(exp2_split_128, k.integer & 127);
+  const V e_rest = (e + e_low) * p + e_low;
+
+  const TwoPart<V> y = Function::argument(ax);
+  const Rows<V> rows = rows_at<V>(scaled_erfc_rows, part_of_binade<3>(y.high, 0.1171875, 27.9));
+  const V centre = columns_from(rows, 12).second;
+  const TwoPart<V> r = value_in_parts<11>(rows, (y.high - centre) + y.low);
+
+  const auto [r_high, r_low] = halve(r.high);
+  const V power = from_bits<V>(power_of_two_bits<V>((k.integer >> 7) + 200));
+  return {{e * r_high, e * (r_low + r.low) + e_rest * (r.high + r.low)},
+          power * (0x1p-200 * Function::whole / 2)};
+}
+
+/// The mask of the lanes on the side of 0 where the result is `whole` less the tail.
+template <class Function, class V>
+MaskOf<V> beside_whole(V x) {
+  return test_tops([](auto top) { return top < 0; }, from_bits<V>(Function::side(x)));
+}
+
+template <class Function, class V>
+V double_value(V x) {
+  const V ax = smaller(all_lanes<V>(Function::beyond), magnitude(x));
+  const auto [v, power] = tail_beyond<Function>(ax);
+  const V high = v.high * power, sum = Function::whole - high;
+  const V rest = ((Function::whole - sum) - high) - v.low * power;
+  // The tail is rounded once, so that subnormal results are right.
+  return select<V>(beside_whole<Function>(x), rest + sum, (v.high + v.low) * power);
+}
+
+/// For floats, whose squares are exact in a double.
+template <class Function, class V>
+V float_value(V x) {
+  const V ax = smaller(all_lanes<V>(15), magnitude(x));
+  const V h = Function::square_scale * ax * ax;
+  const Rounded<V> k = round_by_adding(h * -92.332482616893657, 0x1.8p52);
+  const V t = k.value * -0.010830424696249145 - h;
+  const V p = (one_over(6.0) * t + 0.5) * (t * t) + t;
+  const V e = look_up<V>(exp2_parts_64, k.integer & 63).first;
+  const V y = Function::argument_scale * ax;
+  const Rows<V> rows = rows_at<V>(scaled_erfc_rows, part_of_binade<3>(y, 0.1171875, 27.9));
+  const V tail = (e * p + e) * short_value<7>(rows, y - columns_from(rows, 12).second) *
+                 from_bits<V>(power_of_two_bits<V>(k.integer >> 6)) * (Function::whole / 2);
+  return select<V>(beside_whole<Function>(x), Function::whole - tail, tail);
+}
+
+/// Whether x is finite and lies beyond the bound, on the side of the tail.
+template <class Function, class Real>
+bool finite_beyond(Real x, Real bound) {
+  const Real far = Function::whole == 2 ? x : -x;
+  return far > bound && far <= std::numeric_limits<Real>::max();
+}
+
+struct DoubleErfc {
+  using Real = double;
+  static constexpr const char* name = "vdErfc";
+  template <class V>
+  static void compute(V x, V& r) {
+    r = double_value<Erfc>(x);
+  }
+};
+
+/// Reports results that are 0.
+struct HighErfc : DoubleErfc {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    compute(x, r);
+    return test_tops([](auto top) { return (top >= 0x403B39DC) & (top < 0x7FF00000); }, x);
+  }
+  static int32_t special(double x, double& r) {
+    compute(x, r);
+    return finite_beyond<Erfc>(x, 27.226017111108362) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+  }
+};
+
+/// Reports subnormal results too, but only behind the last block and in blocks with an argument
+/// that lies farther out still.
+struct LowErfc : DoubleErfc {
+  static constexpr int block = 4;
+  static constexpr bool rest_singly = true;
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    compute(x, r);
+    return magnitude_from(x, 0x403B39DD);
+  }
+  static int32_t special(double x, double& r) {
+    compute(x, r);
+    return finite_beyond<Erfc>(x, 26.543258454250978) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+  }
+};
+
+/// Reports results that are 0.
+struct DoubleNormal {
+  using Real = double;
+  static constexpr const char* name = "vdCdfNorm";
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = double_value<Normal>(x);
+    return x < -38.485408335567335;
+  }
+  static int32_t special(double x, double& r) {
+    r = 0;
+    return finite_beyond<Normal>(x, 38.485408335567335) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+  }
+};
+
+// ---- Floats ----
+
+template <class Function>
+struct FloatFormula {
+  using Real = float;
+  template <class V>
+  static void compute(V x, V& r) {
+    r = in_double([](auto wide) { return float_value<Function>(wide); }, x);
+  }
+};
+
+/// Subnormal results and zeros are reported behind the last block and in blocks with an argument
+/// whose result is 0.
+template <class Level>
+struct FloatErfc : Level {
+  static constexpr const char* name = "vsErfc";
+  static constexpr bool rest_singly = true;
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    Level::compute(x, r);
+    return magnitude_from(x, Level::last);
+  }
+  static int32_t special(float x, float& r) {
+    Level::compute(x, r);
+    return finite_beyond<Erfc>(x, 9.19454861f) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+  }
+};
+
+struct HighFloatErfc : FloatFormula<Erfc> {
+  static constexpr int block = 4;
+  static constexpr int32_t last = 0x4120DDFC;
+};
+
+/// R about 5, good to 2e-4.
+struct FastFloatErfc {
+  using Real = float;
+  static constexpr int block = 8;
+  static constexpr int32_t last = 0x4120DDFD;
+
+  template <class V>
+  static void compute(V x, V& r) {
+    const V ax = magnitude(x), t = ax - 5.0f, q = x * x;
+    const Rounded<V> n = round_by_adding(q * 1.44269502f, 0x1.8p23f);
+    const V rest = n.value * 0.693147182f - q;
+    const V power = from_bits<V>((147 - n.integer) << 23) * 0x1p-20f;
+    const V e = horner(rest, 0.0416666679f, 0.166666672f, 0.5f, 1.0f, 1.0f) * power;
+    const V tt = t * t;
+    const V odd = horner(tt, -2.16610355e-10f, 7.51881846e-9f, -1.45156733e-7f, -1.98759651e-7f,
+                         -2.32536058e-5f, -7.70210114e-4f, -2.1310918e-2f);
+    const V even = horner(tt, 1.7233911e-9f, -7.41209050e-8f, 1.66145605e-6f, -9.63324692e-6f,
+                          1.96862966e-4f, 3.95224243e-3f, 0.110725597f);
+    const V tail = zero_where<V>(magnitude_from(x, last), (odd * t + even) * e);
+    const V whole = select<V>(test_tops([](auto top) { return top < 0; }, x), all_lanes<V>(2), V{});
+    r = select<V>(x == x, whole + flip_sign(tail, bits(x)), x);
+  }
+};
+
+struct FloatNormal : FloatFormula<Normal> {
+  static constexpr const char* name = "vsCdfNorm";
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    compute(x, r);
+    return x < -14.1701851f;
+  }
+  static int32_t special(float x, float& r) {
+    r = 0;
+    return finite_beyond<Normal>(x, 14.1701851f) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Erfc, kernel<LowErfc>, kernel<HighErfc>, kernel<LowErfc>, 45.0f, 63.97f,
+                    45.0f)
+OZR_VECTOR_FUNCTION(s, Erfc, kernel<FloatErfc<HighFloatErfc>>, kernel<FloatErfc<HighFloatErfc>>,
+                    kernel<FloatErfc<FastFloatErfc>>, 22.89f, 29.2f, 11.22f)
+OZR_VECTOR_FUNCTION(d, CdfNorm, kernel<DoubleNormal>, kernel<DoubleNormal>, kernel<DoubleNormal>,
+                    25.77f, 37.8f, 20.85f)
+OZR_VECTOR_FUNCTION(s, CdfNorm, kernel<FloatNormal>, kernel<FloatNormal>, kernel<FloatNormal>,
+                    10.96f, 14.99f, 9.34f)
+
+}  // namespace ozr
