@@ -1,0 +1,263 @@
+/* Summary statistics of a matrix of observations. Usable from C and C++.
+ *
+ * A task remembers where the caller keeps the observations, the parameters and the arrays for the
+ * results; a compute routine then fills the results that its estimates name. Every service stands
+ * twice, for tasks of doubles (a d in its name) and of floats (s), and returns 0 or a negative
+ * code. */
+#ifndef OZR_STATISTICS_H
+#define OZR_STATISTICS_H
+
+#include "ozr_types.h"
+
+/* ---- The task ---- */
+
+/* Addresses that a task holds. The integers have 32 or 64 bits, as was said when it was made;
+ * inputs and results are doubles or floats. */
+typedef const void* rsgSSIntegers;
+typedef const void* rsgSSInput;
+typedef void* rsgSSResult;
+
+/* Every slot of a task in its order. A PARAMETER(kind, id, NAME, field, code) is set through the
+ * editors under RSG_SS_ID_NAME; where a routine misses it, the status is RSG_SS_NO_NAME, the code.
+ * An INNER(kind, field) belongs to the library. p is the number of variables, n of observations. */
+#define OZR_SS_SLOTS(PARAMETER, INNER)                                               \
+  PARAMETER(Integers, 1, VARIABLES, variables, -4001)                                \
+  PARAMETER(Integers, 2, OBSERVATIONS, observations, -4002)                          \
+  /* p flags: 0 leaves a variable out */                                             \
+  PARAMETER(Integers, 5, INCLUDE, include, -4004)                                    \
+  PARAMETER(Input, 3, X, x, -4032)                                                   \
+  PARAMETER(Input, 6, WEIGHTS, weights, -4005)                                       \
+  /* the sum of the weights seen so far, and that of their squares */                \
+  PARAMETER(Result, 23, WEIGHT_SUMS, weight_sums, -4020)                             \
+  PARAMETER(Integers, 4, X_STORAGE, x_storage, -4044)                                \
+  PARAMETER(Result, 60, PARAMETRIZED_COR, parametrized_cor, -4071)                   \
+  PARAMETER(Integers, 61, PARAMETRIZED_COR_STORAGE, parametrized_cor_storage, -4044) \
+  PARAMETER(Result, 7, MEAN, mean, -4006)                                            \
+  PARAMETER(Result, 8, RAW_MOMENT_2, raw_moment_2, -4007)                            \
+  PARAMETER(Result, 9, RAW_MOMENT_3, raw_moment_3, -4008)                            \
+  PARAMETER(Result, 10, RAW_MOMENT_4, raw_moment_4, -4009)                           \
+  PARAMETER(Result, 11, CENTRAL_MOMENT_2, central_moment_2, -4010)                   \
+  PARAMETER(Result, 12, CENTRAL_MOMENT_3, central_moment_3, -4011)                   \
+  PARAMETER(Result, 13, CENTRAL_MOMENT_4, central_moment_4, -4012)                   \
+  PARAMETER(Result, 67, SUM, sum, -4074)                                             \
+  PARAMETER(Result, 68, RAW_SUM_2, raw_sum_2, -4075)                                 \
+  PARAMETER(Result, 69, RAW_SUM_3, raw_sum_3, -4076)                                 \
+  PARAMETER(Result, 70, RAW_SUM_4, raw_sum_4, -4077)                                 \
+  PARAMETER(Result, 71, CENTRAL_SUM_2, central_sum_2, -4078)                         \
+  PARAMETER(Result, 72, CENTRAL_SUM_3, central_sum_3, -4079)                         \
+  PARAMETER(Result, 73, CENTRAL_SUM_4, central_sum_4, -4080)                         \
+  PARAMETER(Result, 14, KURTOSIS, kurtosis, -4013)                                   \
+  PARAMETER(Result, 15, SKEWNESS, skewness, -4014)                                   \
+  PARAMETER(Result, 18, VARIATION, variation, -4017)                                 \
+  PARAMETER(Result, 16, MINIMUM, minimum, -4015)                                     \
+  PARAMETER(Result, 17, MAXIMUM, maximum, -4016)                                     \
+  PARAMETER(Integers, 20, COV_STORAGE, cov_storage, -4044)                           \
+  PARAMETER(Result, 19, COV, cov, -4018)                                             \
+  PARAMETER(Integers, 22, COR_STORAGE, cor_storage, -4044)                           \
+  PARAMETER(Result, 21, COR, cor, -4019)                                             \
+  PARAMETER(Integers, 75, CROSS_PRODUCT_STORAGE, cross_product_storage, -4044)       \
+  PARAMETER(Result, 74, CROSS_PRODUCT, cross_product, -4081)                         \
+  PARAMETER(Integers, 28, GROUP_INDICES, group_indices, -4038)                       \
+  PARAMETER(Integers, 32, REQUESTED_GROUPS, requested_groups, -4038)                 \
+  PARAMETER(Result, 33, GROUP_MEANS, group_means, -4037)                             \
+  PARAMETER(Result, 35, GROUP_COVS, group_covs, -4036)                               \
+  PARAMETER(Integers, 34, GROUP_COV_STORAGE, group_cov_storage, -4044)               \
+  PARAMETER(Result, 30, POOLED_MEAN, pooled_mean, -4035)                             \
+  PARAMETER(Result, 31, POOLED_COV, pooled_cov, -4034)                               \
+  PARAMETER(Integers, 29, POOLED_COV_STORAGE, pooled_cov_storage, -4044)             \
+  PARAMETER(Integers, 24, QUANTILE_ORDER_COUNT, quantile_order_count, -4022)         \
+  PARAMETER(Input, 25, QUANTILE_ORDERS, quantile_orders, -4021)                      \
+  PARAMETER(Result, 26, QUANTILES, quantiles, -4023)                                 \
+  PARAMETER(Result, 27, ORDER_STATISTICS, order_statistics, -4024)                   \
+  PARAMETER(Integers, 44, ORDER_STATISTICS_STORAGE, order_statistics_storage, -4044) \
+  PARAMETER(Integers, 64, STREAM_ORDER_COUNT, stream_order_count, -4069)             \
+  PARAMETER(Input, 65, STREAM_ORDERS, stream_orders, -4068)                          \
+  PARAMETER(Result, 66, STREAM_QUANTILES, stream_quantiles, -4070)                   \
+  INNER(Result, stream_state)                                                        \
+  PARAMETER(Integers, 62, STREAM_PARAMETER_COUNT, stream_parameter_count, -4066)     \
+  /* the accuracy: the error of a quantile's rank, as a part of all ranks */         \
+  PARAMETER(Input, 63, STREAM_PARAMETERS, stream_parameters, -4065)                  \
+  PARAMETER(Result, 77, MEAN_ABS_DEVIATION, mean_abs_deviation, -4083)               \
+  PARAMETER(Result, 76, MEDIAN_ABS_DEVIATION, median_abs_deviation, -4082)           \
+  PARAMETER(Integers, 37, ROBUST_PARAMETER_COUNT, robust_parameter_count, -4043)     \
+  PARAMETER(Input, 38, ROBUST_PARAMETERS, robust_parameters, -4042)                  \
+  PARAMETER(Result, 39, ROBUST_MEAN, robust_mean, -4028)                             \
+  PARAMETER(Result, 40, ROBUST_COV, robust_cov, -4027)                               \
+  PARAMETER(Integers, 36, ROBUST_COV_STORAGE, robust_cov_storage, -4044)             \
+  PARAMETER(Integers, 41, OUTLIER_PARAMETER_COUNT, outlier_parameter_count, -4040)   \
+  PARAMETER(Input, 42, OUTLIER_PARAMETERS, outlier_parameters, -4039)                \
+  PARAMETER(Result, 43, OUTLIER_WEIGHTS, outlier_weights, -4041)                     \
+  PARAMETER(Integers, 45, PARTIAL_INDICES, partial_indices, -4045)                   \
+  PARAMETER(Result, 46, PARTIAL_COV, partial_cov, -4046)                             \
+  PARAMETER(Integers, 47, PARTIAL_COV_STORAGE, partial_cov_storage, -4044)           \
+  PARAMETER(Result, 48, PARTIAL_COR, partial_cor, -4047)                             \
+  PARAMETER(Integers, 49, PARTIAL_COR_STORAGE, partial_cor_storage, -4044)           \
+  PARAMETER(Integers, 50, MISSING_PARAMETER_COUNT, missing_parameter_count, -4049)   \
+  PARAMETER(Input, 51, MISSING_PARAMETERS, missing_parameters, -4048)                \
+  PARAMETER(Integers, 52, INITIAL_ESTIMATE_COUNT, initial_estimate_count, -4052)     \
+  PARAMETER(Input, 53, INITIAL_ESTIMATES, initial_estimates, -4053)                  \
+  PARAMETER(Integers, 58, PRIOR_COUNT, prior_count, -4061)                           \
+  PARAMETER(Input, 59, PRIOR, prior, -4062)                                          \
+  PARAMETER(Integers, 54, SIMULATED_COUNT, simulated_count, -4055)                   \
+  PARAMETER(Result, 55, SIMULATED_VALUES, simulated_values, -4054)                   \
+  PARAMETER(Integers, 56, ESTIMATE_COUNT, estimate_count, -4056)                     \
+  PARAMETER(Result, 57, ESTIMATES, estimates, -4057)                                 \
+  /* Mahalanobis distances of the observations from first to end - 1 */              \
+  INNER(Integers, distance_first)                                                    \
+  INNER(Integers, distance_end)                                                      \
+  INNER(Input, distance_mean)                                                        \
+  INNER(Input, distance_inverse_cov)                                                 \
+  INNER(Result, distances)                                                           \
+  INNER(Result, distance_unused)                                                     \
+  INNER(Result, distance_work)                                                       \
+  INNER(Integers, distance_work_size)
+
+#define OZR_SS_NOTHING(...)
+
+typedef struct rsgSSTask rsgSSTask;
+typedef void rsgSSCleanupFn(rsgSSTask* task);
+
+#define OZR_SS_FIELD(KIND, ID, NAME, FIELD, CODE) rsgSS##KIND FIELD;
+#define OZR_SS_INNER_FIELD(KIND, FIELD) rsgSS##KIND FIELD;
+struct rsgSSTask {
+  int32_t wide_integers; /* 0: the caller's integers have 32 bits, else 64 */
+  uint8_t kind;
+  int32_t precision; /* 1: doubles, 0: floats */
+  OZR_SS_SLOTS(OZR_SS_FIELD, OZR_SS_INNER_FIELD)
+  /* Called when the task is deleted; the count is 0 or 1. */
+  int32_t cleanup_count;
+  rsgSSCleanupFn* cleanup;
+};
+#undef OZR_SS_FIELD
+#undef OZR_SS_INNER_FIELD
+
+#define OZR_SS_ID(KIND, ID, NAME, FIELD, CODE) RSG_SS_ID_##NAME = ID,
+typedef enum rsgSSParamId { OZR_SS_SLOTS(OZR_SS_ID, OZR_SS_NOTHING) } rsgSSParamId;
+#undef OZR_SS_ID
+
+#define OZR_SS_CODE(KIND, ID, NAME, FIELD, CODE) RSG_SS_NO_##NAME = CODE,
+enum {
+  RSG_SS_OK = 0,
+  RSG_SS_BAD_ID = -3,
+  RSG_SS_NO_MEMORY = -4000,
+  RSG_SS_BAD_STORAGE = -4003,
+  RSG_SS_BAD_METHOD = -4029,
+  RSG_SS_NO_TASK = -4031,
+  OZR_SS_SLOTS(OZR_SS_CODE, OZR_SS_NOTHING)
+};
+#undef OZR_SS_CODE
+#undef OZR_SS_NOTHING
+
+/* Storage words: of the observations, and of symmetric matrices. */
+enum {
+  RSG_SS_BY_VARIABLE = 0x10000,    /* the n values of one variable stand together */
+  RSG_SS_BY_OBSERVATION = 0x20000, /* the p values of one observation stand together */
+  RSG_SS_FULL = 0,
+  RSG_SS_PACKED_BY_COLUMNS = 1, /* column j holds its rows 0 to j */
+  RSG_SS_PACKED_BY_ROWS = 2     /* row i holds its columns i to p - 1 */
+};
+
+/* ---- Estimates and methods ---- */
+
+/* Sets of estimates, to be joined by |. */
+typedef uint64_t rsgSSEstimateMask;
+#define RSG_SS_MEAN 0x1u
+#define RSG_SS_RAW_MOMENT_2 0x2u
+#define RSG_SS_RAW_MOMENT_3 0x4u
+#define RSG_SS_RAW_MOMENT_4 0x8u
+#define RSG_SS_CENTRAL_MOMENT_2 0x10u /* the unbiased variance */
+#define RSG_SS_CENTRAL_MOMENT_3 0x20u
+#define RSG_SS_CENTRAL_MOMENT_4 0x40u
+#define RSG_SS_KURTOSIS 0x80u
+#define RSG_SS_SKEWNESS 0x100u
+#define RSG_SS_VARIATION 0x200u
+#define RSG_SS_MINIMUM 0x400u
+#define RSG_SS_MAXIMUM 0x800u
+#define RSG_SS_COV 0x1000u
+#define RSG_SS_COR 0x2000u /* with the variances on its diagonal */
+#define RSG_SS_QUANTILES 0x10000u
+#define RSG_SS_ORDER_STATISTICS 0x20000u
+#define RSG_SS_SUM 0x2000000u
+#define RSG_SS_RAW_SUM_2 0x4000000u
+#define RSG_SS_RAW_SUM_3 0x8000000u
+#define RSG_SS_RAW_SUM_4 0x10000000u
+#define RSG_SS_CENTRAL_SUM_2 0x20000000u
+#define RSG_SS_CENTRAL_SUM_3 0x40000000u
+#define RSG_SS_CENTRAL_SUM_4 0x80000000u
+#define RSG_SS_CROSS_PRODUCT 0x100000000u /* of the deviations from the means */
+
+typedef uint64_t rsgSSMethod;
+enum {
+  RSG_SS_FAST = 0x1,         /* moments from sums of powers: wants means that are not far from 0 */
+  RSG_SS_ONE_PASS = 0x2,     /* moments carried along with the mean: exact for every offset */
+  RSG_SS_STREAM = 0x40,      /* streaming quantiles: adds the observations, gives estimates */
+  RSG_SS_STREAM_ONLY = 0x80, /* adds the observations */
+  RSG_SS_KNOWN_MEAN = 0x100, /* moments about the mean that the task holds */
+  RSG_SS_CROSS_PRODUCT_TO_COV = 0x200, /* these two: from sums and cross-products to moments */
+  RSG_SS_SUM_TO_MOMENTS = 0x400
+};
+
+/* ---- Services ---- */
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                             const ThreaderTable* threader);
+
+#define OZR_DECLARE_STATISTICS(P, T)                                                               \
+  /* Makes a task. Without x, the storage and the observations may be set later. */                \
+  OZR_EXPORT int32_t __rsg##P##SSNewTask(                                                          \
+      rsgSSTask** task, const void* variables, const void* observations, const void* x_storage,    \
+      const T* x, const T* weights, const void* include, int32_t wide_integers);                   \
+  /* Sets an input or a result by its id. */                                                       \
+  OZR_EXPORT int32_t __rsg##P##SSEditTask(rsgSSTask* task, int64_t id, const void* address);       \
+  /* These set what belongs together; a null address leaves its slot alone. */                     \
+  OZR_EXPORT int32_t __rsg##P##SSEditMoments(rsgSSTask* task, T* mean, T* raw_2, T* raw_3,         \
+                                             T* raw_4, T* central_2, T* central_3, T* central_4);  \
+  OZR_EXPORT int32_t __rsg##P##SSEditSums(rsgSSTask* task, T* sum, T* raw_2, T* raw_3, T* raw_4,   \
+                                          T* central_2, T* central_3, T* central_4);               \
+  OZR_EXPORT int32_t __rsg##P##SSEditCovCor(                                                       \
+      rsgSSTask* task, T* mean, T* cov, const void* cov_storage, T* cor, const void* cor_storage); \
+  OZR_EXPORT int32_t __rsg##P##SSEditCP(rsgSSTask* task, T* mean, T* sum, T* cross_product,        \
+                                        const void* storage);                                      \
+  OZR_EXPORT int32_t __rsg##P##SSEditQuantiles(rsgSSTask* task, const void* order_count,           \
+                                               const T* orders, T* quantiles, T* order_statistics, \
+                                               const void* order_statistics_storage);              \
+  OZR_EXPORT int32_t __rsg##P##SSEditStreamQuantiles(                                              \
+      rsgSSTask* task, const void* order_count, const T* orders, T* quantiles,                     \
+      const void* parameter_count, const T* parameters);                                           \
+  OZR_EXPORT int32_t __rsg##P##SSEditPooledCovariance(                                             \
+      rsgSSTask* task, const void* group_indices, T* pooled_mean, T* pooled_cov,                   \
+      const void* requested_groups, T* group_means, T* group_covs);                                \
+  OZR_EXPORT int32_t __rsg##P##SSEditPartialCovCor(                                                \
+      rsgSSTask* task, const void* indices, const T* cov, const void* cov_storage, const T* cor,   \
+      const void* cor_storage, T* partial_cov, const void* partial_cov_storage, T* partial_cor,    \
+      const void* partial_cor_storage);                                                            \
+  OZR_EXPORT int32_t __rsg##P##SSEditRCov(rsgSSTask* task, const void* storage,                    \
+                                          const void* parameter_count, const T* parameters,        \
+                                          T* mean, T* cov);                                        \
+  OZR_EXPORT int32_t __rsg##P##SSEditOutDetect(rsgSSTask* task, const void* parameter_count,       \
+                                               const T* parameters, T* weights);                   \
+  OZR_EXPORT int32_t __rsg##P##SSEditMissingVals(                                                  \
+      rsgSSTask* task, const void* parameter_count, const T* parameters,                           \
+      const void* initial_estimate_count, const T* initial_estimates, const void* prior_count,     \
+      const T* prior, const void* simulated_count, T* simulated_values,                            \
+      const void* estimate_count, T* estimates);                                                   \
+  OZR_EXPORT int32_t __rsg##P##SSEditMtxParametrz(rsgSSTask* task, const T* cor,                   \
+                                                  const void* cor_storage, T* parametrized_cor,    \
+                                                  const void* parametrized_cor_storage);
+
+OZR_DECLARE_STATISTICS(d, double)
+OZR_DECLARE_STATISTICS(s, float)
+
+/* Sets integers by their id, in tasks of either precision. */
+OZR_EXPORT int32_t __rsgiSSEditTask(rsgSSTask* task, int64_t id, const void* address);
+OZR_EXPORT int32_t __rsgSSDeleteTask(rsgSSTask** task);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
