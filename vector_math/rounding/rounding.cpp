@@ -1,0 +1,99 @@
+// Rounding to integers, and the split into an integer and a fraction, for doubles and floats.
+//
+// Above C = 2^52 (floats: 2^23) a number has no fraction digits left. So
+//
+//   (x + C) - C   for x >= 0,      (x - C) + C   for x < 0
+//
+// is x rounded to an integer in the direction that the control register holds, exact up to C. From
+// there on, and for NaNs, 0 takes the place of C. Results that are 0 have the sign of x.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+
+namespace ozr {
+namespace {
+
+template <class V>
+constexpr RealOf<V> no_fraction_from = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
+
+template <class Real>
+constexpr int32_t top_of(Real x) {
+  return static_cast<int32_t>(bits(x) >> (sizeof x * 8 - 32));
+}
+
+template <class V>
+V to_integer(V x) {
+  constexpr auto c = no_fraction_from<V>;
+  const V sum = with_sign_of(x, zero_where(magnitude_from(x, top_of(c)), all_lanes<V>(c)));
+  return (x + sum) - sum;
+}
+
+constexpr Environment toward(SseRounding direction) { return {.rounding = direction}; }
+
+/// Floor, ceiling and truncation. An exact difference of 0 is -0 when rounding down.
+template <SseRounding direction>
+struct Directed {
+  static constexpr Environment environment = toward(direction);
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = with_sign_of(x, magnitude(to_integer(x)));
+  }
+};
+
+/// In the caller's direction. A caller who rounds down gets -0 from 0 <= x < 1.
+struct Current {
+  static constexpr Environment environment = {.sse = SseRegister::untouched};
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = with_sign_of(x, to_integer(x));
+  }
+};
+
+/// To the nearest integer, halves away from 0. The even neighbour of a half may lie below it.
+struct HalvesAway {
+  template <class V>
+  static void ordinary(V x, V& r) {
+    const V u = magnitude(x), even = to_integer(u);
+    const V up = select<V>(u - even == all_lanes<V>(0.5), all_lanes<V>(1), V{});
+    r = with_sign_of(x, even + up);
+  }
+};
+
+/// Integer and fraction, both with the sign of x.
+struct Split {
+  static constexpr Environment environment = toward(round_to_zero);
+  template <class V>
+  static void ordinary(V x, V& integer, V& fraction) {
+    constexpr int32_t c = top_of(no_fraction_from<V>),
+                      infinity = top_of(std::numeric_limits<RealOf<V>>::infinity());
+    const V u = magnitude(x), whole = to_integer(u);
+    // An infinity less itself would be a NaN.
+    const MaskOf<V> no_fraction = negated(top_outside(whole, c, infinity));
+    integer = with_sign_of(x, whole);
+    fraction = with_sign_of(x, zero_where(no_fraction, u) - zero_where(no_fraction, whole));
+  }
+};
+
+}  // namespace
+
+#define OZR_ROUNDING_FUNCTION(P, F, LEVEL, COST) \
+  OZR_VECTOR_FUNCTION(P, F, kernel<LEVEL>, kernel<LEVEL>, kernel<LEVEL>, COST, COST, COST)
+
+OZR_ROUNDING_FUNCTION(d, Floor, Directed<round_down>, 4.22f)
+OZR_ROUNDING_FUNCTION(d, Ceil, Directed<round_up>, 4.27f)
+OZR_ROUNDING_FUNCTION(d, Trunc, Directed<round_to_zero>, 4.3f)
+OZR_ROUNDING_FUNCTION(d, Round, HalvesAway, 5.7f)
+OZR_ROUNDING_FUNCTION(d, Rint, Current, 4.15f)
+OZR_ROUNDING_FUNCTION(d, NearbyInt, Current, 4.16f)
+OZR_ROUNDING_FUNCTION(d, Modf, Split, 5.5f)
+
+OZR_ROUNDING_FUNCTION(s, Floor, Directed<round_down>, 2.35f)
+OZR_ROUNDING_FUNCTION(s, Ceil, Directed<round_up>, 2.4f)
+OZR_ROUNDING_FUNCTION(s, Trunc, Directed<round_to_zero>, 2.3f)
+OZR_ROUNDING_FUNCTION(s, Round, HalvesAway, 2.98f)
+OZR_ROUNDING_FUNCTION(s, Rint, Current, 2.29f)
+OZR_ROUNDING_FUNCTION(s, NearbyInt, Current, 2.29f)
+OZR_ROUNDING_FUNCTION(s, Modf, Split, 2.84f)
+
+}  // namespace ozr
