@@ -1,5 +1,5 @@
 """Writes the tables of the special functions: python3 tools/special_tables.py"""
-from mpmath import erf, erfc, erfinv, exp, loggamma, mp, mpf, pi, sqrt
+from mpmath import erf, erfc, erfinv, exp, gamma, log, loggamma, mp, mpf, pi, sqrt
 
 from tables import Header, fit, rounded, split
 
@@ -61,11 +61,44 @@ header.table('erfinv(x) / x on quarters of the binades of y = 1 - x, from 1 down
 header.table('The same times sqrt 2.', 'double', 'inverse_normal_rows', inverse_rows(sqrt(mpf(2))))
 
 
-def gamma_factor(x):
-    return loggamma(x) / ((x - 1) * (x - 2))
+header.table('ln Gamma(x) / ((x - 1) (x - 2)) on eighths of the binades from 1/2 to 4, ln Gamma(x) from there '
+             f'to 1024: {shape}', 'double', 'log_gamma_rows',
+             [row(lambda x: loggamma(x) / ((x - 1) * (x - 2)) if high <= 4 else loggamma(x), low, high, 11)
+              for low, high in parts_of_binades(0.5, 1024, 8)])
+
+# Zeros of ln |Gamma|: in every interval from -m - 3 to -m - 2 one near either end, with the distance to
+# which the polynomial about it is taken.
+ZEROS = [
+    (-2.7476826467274127, 0.041), (-2.4570247382208006, 0.05), (-3.955294284858598, 0.006),
+    (-3.14358088834998, 0.02), (-4.991544640560048, 0.00125), (-4.039361839740537, 0.005),
+    (-5.998607480080875, 0.0002), (-5.0082181683225935, 0.001), (-6.999801507890638, 2.75e-05),
+    (-6.001385294453155, 0.0002), (-7.999975197095821, 3e-06), (-7.000198333407325, 2.75e-05),
+    (-8.999997244250977, 4e-07), (-8.000024800270682, 3.5e-06), (-9.99999972442663, 3e-08),
+    (-9.000002755714823, 3.75e-07), (-10.99999997494789, 3.5e-09), (-10.000000275573013, 3.7e-08),
+    (-11.999999997912324, 2.25e-10), (-11.000000025052106, 3.5e-09), (-12.99999999983941, 2e-11),
+    (-12.000000002087676, 2.75e-10), (-13.99999999998853, 7.5e-13), (-13.00000000016059, 2e-11),
+    (-14.999999999999236, 5e-14), (-14.00000000001147, 1e-12)]
 
 
-header.table(f'ln Gamma(x) / ((x - 1) (x - 2)) on quarters of the binades from 1/2 to 1024: {shape}', 'double',
-             'log_gamma_rows', [row(gamma_factor, a, b, 13) for a, b in parts_of_binades(0.5, 1024, 4)])
+def zero_row(centre, distance):
+    """In t = (x - centre) / distance, exactly the residue of the rounded centre at t = 0."""
+    centre, distance = mpf(centre), mpf(distance)
+    residue = log(abs(gamma(centre)))
+    others = fit(lambda t: (log(abs(gamma(centre + t * distance))) - residue) / t, -1, 1, 15)
+    return tuple(rounded(v, 'long double') for v in (centre, distance, residue, *others))
+
+
+header.table('Zeros of ln |Gamma| below -2, the distance d to which their rows hold, and the coefficients in '
+             '(x - zero) / d.', 'long double', 'log_gamma_zeros', [zero_row(*zero) for zero in ZEROS])
+
+def gamma_row(q):
+    """Gamma(y) is y^(y - 1/2) e^-y times e^rest(y)."""
+    y = mpf(16 * q)
+    value = exp((y - mpf(1) / 2) * log(y) - y) * mpf(2) ** (-96 * q)
+    return tuple(part for x in (value, log(y)) for part in split(x, lambda v: rounded(v, 'double')))
+
+
+header.table('For y = 16 q, q from 1: y^(y - 1/2) e^-y 2^(-96 q) and ln y, in two parts each.', 'double', 'gamma_steps',
+             [gamma_row(q) for q in range(1, 12)])
 
 header.write()

@@ -95,11 +95,22 @@ struct ExtendedPair {
   Extended sine, cosine;
 };
 
+/// The sine and cosine of j pi/32 + r for a small r.
+[[gnu::always_inline]] inline ExtendedPair sine_cosine_beyond(uint64_t j, Extended r) {
+  const Extended z = r * r;
+  const Extended sine = r + r * (z * series(z, one_over(362880.0), -one_over(5040.0),
+                                            one_over(120.0), -one_over(6.0)));
+  const Extended cosine_less_1 =
+      z * series(z, one_over(40320.0), -one_over(720.0), one_over(24.0), -0.5);
+  const Extended s = sum_of(sine_64[j & 63]), c = sum_of(sine_64[(j & 63) + 16]);
+  return {s + (s * cosine_less_1 + c * sine), c + (c * cosine_less_1 - s * sine)};
+}
+
 /// sin x and cos x of any finite double.
 [[gnu::always_inline]] inline ExtendedPair extended_sine_cosine(double x) {
   constexpr double part1 = 0x1.921FB54442p-4, part2 = 0x1.A308D31318p-45,
                    part3 = 0x1.8A2E03707344Ap-85;  // of pi/32
-  if (bits(magnitude(x)) == 0) return {x, 1};  // the sums below would lose its sign
+  if (bits(magnitude(x)) == 0) return {x, 1};      // the sums would lose its sign
   double high = x, low = 0;
   uint64_t j = 0;
   if (magnitude(x) >= 0x1p17) {
@@ -110,14 +121,15 @@ struct ExtendedPair {
   }
   const auto [k, count] = count_steps(high * 10.185916357881302);
   const Extended n = k;
-  const Extended r = (((high - n * part1) - n * part2) - n * part3) + low, z = r * r;
-  const Extended sine = r + r * (z * series(z, one_over(362880.0), -one_over(5040.0),
-                                            one_over(120.0), -one_over(6.0)));
-  const Extended cosine_less_1 =
-      z * series(z, one_over(40320.0), -one_over(720.0), one_over(24.0), -0.5);
-  j = (j + count) & 63;
-  const Extended s = sum_of(sine_64[j]), c = sum_of(sine_64[j + 16]);
-  return {s + (s * cosine_less_1 + c * sine), c + (c * cosine_less_1 - s * sine)};
+  return sine_cosine_beyond(j + count, (((high - n * part1) - n * part2) - n * part3) + low);
+}
+
+/// sin(pi f)
+inline Extended extended_sine_pi(double f) {
+  constexpr double pi_high = 0x1.921FB54442D18p+1, pi_low = 0x1.1A62633145C07p-53;
+  const auto [k, count] = count_steps(f * 32);
+  const Extended rest = f - k * 0.03125;
+  return sine_cosine_beyond(count, rest * pi_low + rest * pi_high).sine;
 }
 
 /// sinh x and cosh x for |x| up to 1500.

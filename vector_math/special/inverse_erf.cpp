@@ -100,7 +100,6 @@ V short_inverse(V x) {
 
 /// erfc^-1 y for 0 < y < 2^-53, times scale.
 double inverse_of_tail(Extended y, Extended scale) {
-  const EnvironmentGuard<extended_environment> guard;
   constexpr double half_root_pi = 0.886226925452758;
   const Extended log_y = extended_log(y);
   Extended z = __builtin_sqrtl(-log_y) - 0.3;
@@ -137,6 +136,7 @@ template <class Function, class Level>
 struct Inverse {
   using Real = typename Level::Real;
   static constexpr const char* name = Level::template name<Function>;
+  static constexpr Environment environment = {.x87 = 0x300};
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -167,7 +167,8 @@ struct High {
     const auto [rows, t] = place_of<Function>(y);
     const TwoPart<V> p = value_in_parts<13>(rows, t);
     const TwoPart<V> product = exact_product(factor.high, p.high);
-    return (product.low + (factor.high * p.low + factor.low * p.high)) + product.high;
+    const V r = (product.low + (factor.high * p.low + factor.low * p.high)) + product.high;
+    return with_sign_of(factor.high, r);  // of a zero too
   }
 };
 

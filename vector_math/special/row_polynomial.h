@@ -1,6 +1,6 @@
-// Polynomials on intervals, for the special functions. A row of a table holds c0 in two parts, c1 to
-// c_degree and, behind them, the centre of its interval; t counts from there. t is so small beside
-// the interval's place that only the sum with c0 needs two parts.
+// Polynomials on intervals, for the special functions. A row of a table holds c0 in two parts, c1
+// to c_degree and, behind them, the centre of its interval; t counts from there. t is so small
+// beside the interval's place that only the sum with c0 needs two parts.
 #pragma once
 
 #include "vector_math/control/two_part.h"

@@ -1,0 +1,113 @@
+// ln |Gamma(x)| for doubles and floats.
+//
+//   ln Gamma(x) = (x - 1) (x - 2) F(x),  F a polynomial on each quarter of a binade from 1/2 to
+//   1024
+//
+// and Stirling's series beyond. Other arguments are finished one by one:
+//
+//   Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)),  Gamma(x) Gamma(1 - x) = pi / sin(pi x)
+//
+// Between -15 and -2 polynomials about the zeros of the logarithm keep its digits there.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/special/extended_gamma.h"
+
+namespace ozr {
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+/// Whether x lies by a zero of the logarithm, and the logarithm then.
+bool near_zero(double x, double& r) {
+  for (const auto& row : log_gamma_zeros) {
+    const Extended distance = x - row[0];
+    if (std::fabs(distance) >= row[1]) continue;
+    const Extended t = distance / row[1];
+    Extended p = row[18];
+    for (int k = 17; k >= 2; --k) p = p * t + row[k];
+    r = static_cast<double>(p);
+    return true;
+  }
+  return false;
+}
+
+/// For any number that is neither a pole nor infinite.
+double finish_log_gamma(double x) {
+  const Extended wide = x;
+  if (x >= 0.5) return static_cast<double>(extended_log_gamma(wide));
+  double r;
+  if (x < -2 && x > -15 && near_zero(x, r)) return r;
+  if (x > -17) {
+    Extended product = 1, y = wide;
+    for (; y < 1; y += 1) product *= y;
+    return static_cast<double>(extended_log_gamma(y) - extended_log(std::fabs(product)));
+  }
+  // With the distance f to the nearest integer, |sin(pi x)| = |sin(pi f)|.
+  constexpr double log_pi = 1.1447298858494002;
+  const double f = x - std::nearbyint(x);
+  return static_cast<double>(log_pi - extended_log(std::fabs(extended_sine_pi(f))) -
+                             extended_log_gamma(1 - wide));
+}
+
+template <class Real>
+int32_t special_log_gamma(Real x, Real& r, Real overflow) {
+  if (!(magnitude(x) <= std::numeric_limits<Real>::max())) {
+    r = is_nan(x) ? quieted(x) : std::numeric_limits<Real>::infinity();
+    return EFN_STATUS_OK;
+  }
+  r = std::numeric_limits<Real>::infinity();
+  if (x <= 0 && x == std::nearbyint(x)) return EFN_STATUS_SING;
+  if (x > overflow) return EFN_STATUS_OVERFLOW;
+  return r = static_cast<Real>(finish_log_gamma(x)), EFN_STATUS_OK;
+}
+
+/// The same results whether subnormal numbers are flushed or not; floats read them as the mode
+/// says.
+struct Double {
+  using Real = double;
+  static constexpr const char* name = "vdLGamma";
+  static constexpr Environment environment = {.sse = SseRegister::plain, .x87 = 0x300};
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const auto [rows, t] = log_gamma_place(x);
+    const TwoPart<V> value = value_in_parts<11>(rows, t);
+    r = value.high + value.low;
+    const MaskOf<V> factored = x < 4.0;
+    if (lane_bits(factored) != 0) {
+      const TwoPart<V> less_2 = ordered_sum(all_lanes<V>(-2), x);
+      const TwoPart<V> g = exact_product(x - 1.0, less_2.high);
+      const TwoPart<V> product = exact_product(g.high, value.high);
+      const V rest = g.high * value.low + (g.low + (x - 1.0) * less_2.low) * value.high;
+      r = select(factored, (product.low + rest) + product.high, r);
+    }
+    return top_outside(x, 0x3FE00000, 0x408FFFFF);
+  }
+  static int32_t special(double x, double& r) {
+    return special_log_gamma(x, r, 2.5599833278516383e+305);
+  }
+};
+
+struct Float {
+  using Real = float;
+  static constexpr const char* name = "vsLGamma";
+  static constexpr Environment environment = {.x87 = 0x300};
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x);
+    return top_outside(x, 0x3F000000, 0x447FFFFF);
+  }
+  static int32_t special(float x, float& r) { return special_log_gamma(x, r, 4.08500311e+36f); }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, LGamma, kernel<Double>, kernel<Double>, kernel<Double>, 251.38f, 251.38f,
+                    251.38f)
+OZR_VECTOR_FUNCTION(s, LGamma, kernel<Float>, kernel<Float>, kernel<Float>, 164.87f, 164.87f,
+                    164.87f)
+
+}  // namespace ozr
