@@ -3,6 +3,23 @@
 #include "vector_function.h"
 
 static const bool registered = [] {
+  using c = ozrComplexFloat;
+  using z = ozrComplexDouble;
+  const auto sum = [](auto a, auto b) { return a + b; };
+  const auto product = [](auto a, auto b) { return a * b; };
+  bench::add<double>("dAdd", ozr_efn_kernel_dAdd_ttab, sum, -20, 20);
+  bench::add<float>("sAdd", ozr_efn_kernel_sAdd_ttab, sum, -20, 20);
+  bench::add<double>("dMul", ozr_efn_kernel_dMul_ttab, product, -20, 20);
+  bench::add<float>("sMul", ozr_efn_kernel_sMul_ttab, product, -20, 20);
+  bench::add<double>("dAbs", ozr_efn_kernel_dAbs_ttab, fabs, -20, 20);
+
+  const auto complex_sum = [](auto a, auto b) { return decltype(a){a.re + b.re, a.im + b.im}; };
+  const auto conjugate = [](auto a) { return decltype(a){a.re, -a.im}; };
+  bench::add<c>("cAdd", ozr_efn_kernel_cAdd_ttab, complex_sum, -20, 20);
+  bench::add<z>("zAdd", ozr_efn_kernel_zAdd_ttab, complex_sum, -20, 20);
+  bench::add<c>("cConj", ozr_efn_kernel_cConj_ttab, conjugate, -20, 20);
+  bench::add<z>("zConj", ozr_efn_kernel_zConj_ttab, conjugate, -20, 20);
+
   bench::add<double>("dFloor", ozr_efn_kernel_dFloor_ttab, floor, -20, 20);
   bench::add<float>("sFloor", ozr_efn_kernel_sFloor_ttab, floorf, -20, 20);
   bench::add<double>("dRound", ozr_efn_kernel_dRound_ttab, round, -20, 20);

@@ -1,7 +1,7 @@
 // The kernels of the complex functions that go element by element through a function of one complex
 // number. That function computes with 64-bit significands, so one kernel serves all levels:
 //
-//   OZR_COMPLEX_FUNCTION(c, Cosh, (complex_kernel<complex_cosh, "vcCosh">), 503.15f)
+//   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (complex_kernel<complex_cosh, "vcCosh">), 503.15f)
 //
 // A kernel with a name reports overflow under it: an infinite part where every part of the
 // arguments is finite and not 0.
@@ -15,9 +15,6 @@
 #include "vector_math/control/packs.h"
 #include "vector_math/control/report.h"
 #include "vector_math/scalar/complex_functions.h"
-
-#define OZR_COMPLEX_FUNCTION(P, F, KERNEL, COST) \
-  OZR_VECTOR_FUNCTION(P, F, KERNEL, KERNEL, KERNEL, COST, COST, COST)
 
 namespace ozr {
 

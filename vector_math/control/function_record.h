@@ -64,6 +64,10 @@ struct FunctionRecord {
 
 #define OZR_VECTOR_FUNCTION(P, F, ...) OZR_FUNCTION_RECORD(P, F, "", __VA_ARGS__)
 
+// One kernel, and one cost, for all levels.
+#define OZR_ONE_KERNEL_FUNCTION(P, F, KERNEL, COST) \
+  OZR_VECTOR_FUNCTION(P, F, KERNEL, KERNEL, KERNEL, COST, COST, COST)
+
 // The entries of the packing functions pass 1 as a fifth argument: the integers have 32 bits.
 #define OZR_PACKING_FUNCTION(P, F, ...)                                                        \
   OZR_FUNCTION_RECORD(P, F, "movl $1, %r8d\n", __VA_ARGS__, __VA_ARGS__, __VA_ARGS__, 1111.0f, \

@@ -13,7 +13,7 @@ OZR_VECTOR_FUNCTION(c, Ln, complex_kernel<complex_ln>, complex_kernel<complex_ln
                     complex_kernel<complex_ln>, 35.41f, 47.15f, 23.69f)
 OZR_VECTOR_FUNCTION(z, Ln, complex_kernel<complex_ln>, complex_kernel<complex_ln>,
                     complex_kernel<complex_ln>, 81.58f, 105.55f, 51.74f)
-OZR_COMPLEX_FUNCTION(c, Log10, complex_kernel<complex_log10>, 605.21f)
-OZR_COMPLEX_FUNCTION(z, Log10, complex_kernel<complex_log10>, 569.61f)
+OZR_ONE_KERNEL_FUNCTION(c, Log10, complex_kernel<complex_log10>, 605.21f)
+OZR_ONE_KERNEL_FUNCTION(z, Log10, complex_kernel<complex_log10>, 569.61f)
 
 }  // namespace ozr

@@ -3,11 +3,11 @@
 
 namespace ozr {
 
-OZR_COMPLEX_FUNCTION(c, Acos, complex_kernel<complex_acos>, 1228.68f)
-OZR_COMPLEX_FUNCTION(z, Acos, complex_kernel<complex_acos>, 1195.05f)
-OZR_COMPLEX_FUNCTION(c, Asin, complex_kernel<complex_asin>, 1321.69f)
-OZR_COMPLEX_FUNCTION(z, Asin, complex_kernel<complex_asin>, 1295.1f)
-OZR_COMPLEX_FUNCTION(c, Atan, complex_kernel<complex_atan>, 654.77f)
-OZR_COMPLEX_FUNCTION(z, Atan, complex_kernel<complex_atan>, 633.8f)
+OZR_ONE_KERNEL_FUNCTION(c, Acos, complex_kernel<complex_acos>, 1228.68f)
+OZR_ONE_KERNEL_FUNCTION(z, Acos, complex_kernel<complex_acos>, 1195.05f)
+OZR_ONE_KERNEL_FUNCTION(c, Asin, complex_kernel<complex_asin>, 1321.69f)
+OZR_ONE_KERNEL_FUNCTION(z, Asin, complex_kernel<complex_asin>, 1295.1f)
+OZR_ONE_KERNEL_FUNCTION(c, Atan, complex_kernel<complex_atan>, 654.77f)
+OZR_ONE_KERNEL_FUNCTION(z, Atan, complex_kernel<complex_atan>, 633.8f)
 
 }  // namespace ozr

@@ -3,9 +3,9 @@
 
 namespace ozr {
 
-OZR_COMPLEX_FUNCTION(c, Pow, (complex_kernel<complex_power, "vcPow">), 1077.27f)
-OZR_COMPLEX_FUNCTION(z, Pow, (complex_kernel<complex_power, "vzPow">), 1049.38f)
-OZR_COMPLEX_FUNCTION(c, Powx, (complex_kernel<complex_power, "vcPowx">), 1071.19f)
-OZR_COMPLEX_FUNCTION(z, Powx, (complex_kernel<complex_power, "vzPowx">), 1044.89f)
+OZR_ONE_KERNEL_FUNCTION(c, Pow, (complex_kernel<complex_power, "vcPow">), 1077.27f)
+OZR_ONE_KERNEL_FUNCTION(z, Pow, (complex_kernel<complex_power, "vzPow">), 1049.38f)
+OZR_ONE_KERNEL_FUNCTION(c, Powx, (complex_kernel<complex_power, "vcPowx">), 1071.19f)
+OZR_ONE_KERNEL_FUNCTION(z, Powx, (complex_kernel<complex_power, "vzPowx">), 1044.89f)
 
 }  // namespace ozr

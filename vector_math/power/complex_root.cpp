@@ -39,6 +39,6 @@ struct FloatRoot {
 
 OZR_VECTOR_FUNCTION(c, Sqrt, kernel<FloatRoot>, kernel<FloatRoot>, kernel<FloatRoot>, 23.92f,
                     60.88f, 23.92f)
-OZR_COMPLEX_FUNCTION(z, Sqrt, complex_kernel<complex_root>, 182.52f)
+OZR_ONE_KERNEL_FUNCTION(z, Sqrt, complex_kernel<complex_root>, 182.52f)
 
 }  // namespace ozr

@@ -77,23 +77,20 @@ struct Split {
 
 }  // namespace
 
-#define OZR_ROUNDING_FUNCTION(P, F, LEVEL, COST) \
-  OZR_VECTOR_FUNCTION(P, F, kernel<LEVEL>, kernel<LEVEL>, kernel<LEVEL>, COST, COST, COST)
+OZR_ONE_KERNEL_FUNCTION(d, Floor, kernel<Directed<round_down>>, 4.22f)
+OZR_ONE_KERNEL_FUNCTION(d, Ceil, kernel<Directed<round_up>>, 4.27f)
+OZR_ONE_KERNEL_FUNCTION(d, Trunc, kernel<Directed<round_to_zero>>, 4.3f)
+OZR_ONE_KERNEL_FUNCTION(d, Round, kernel<HalvesAway>, 5.7f)
+OZR_ONE_KERNEL_FUNCTION(d, Rint, kernel<Current>, 4.15f)
+OZR_ONE_KERNEL_FUNCTION(d, NearbyInt, kernel<Current>, 4.16f)
+OZR_ONE_KERNEL_FUNCTION(d, Modf, kernel<Split>, 5.5f)
 
-OZR_ROUNDING_FUNCTION(d, Floor, Directed<round_down>, 4.22f)
-OZR_ROUNDING_FUNCTION(d, Ceil, Directed<round_up>, 4.27f)
-OZR_ROUNDING_FUNCTION(d, Trunc, Directed<round_to_zero>, 4.3f)
-OZR_ROUNDING_FUNCTION(d, Round, HalvesAway, 5.7f)
-OZR_ROUNDING_FUNCTION(d, Rint, Current, 4.15f)
-OZR_ROUNDING_FUNCTION(d, NearbyInt, Current, 4.16f)
-OZR_ROUNDING_FUNCTION(d, Modf, Split, 5.5f)
-
-OZR_ROUNDING_FUNCTION(s, Floor, Directed<round_down>, 2.35f)
-OZR_ROUNDING_FUNCTION(s, Ceil, Directed<round_up>, 2.4f)
-OZR_ROUNDING_FUNCTION(s, Trunc, Directed<round_to_zero>, 2.3f)
-OZR_ROUNDING_FUNCTION(s, Round, HalvesAway, 2.98f)
-OZR_ROUNDING_FUNCTION(s, Rint, Current, 2.29f)
-OZR_ROUNDING_FUNCTION(s, NearbyInt, Current, 2.29f)
-OZR_ROUNDING_FUNCTION(s, Modf, Split, 2.84f)
+OZR_ONE_KERNEL_FUNCTION(s, Floor, kernel<Directed<round_down>>, 2.35f)
+OZR_ONE_KERNEL_FUNCTION(s, Ceil, kernel<Directed<round_up>>, 2.4f)
+OZR_ONE_KERNEL_FUNCTION(s, Trunc, kernel<Directed<round_to_zero>>, 2.3f)
+OZR_ONE_KERNEL_FUNCTION(s, Round, kernel<HalvesAway>, 2.98f)
+OZR_ONE_KERNEL_FUNCTION(s, Rint, kernel<Current>, 2.29f)
+OZR_ONE_KERNEL_FUNCTION(s, NearbyInt, kernel<Current>, 2.29f)
+OZR_ONE_KERNEL_FUNCTION(s, Modf, kernel<Split>, 2.84f)
 
 }  // namespace ozr

@@ -1,0 +1,103 @@
+// Sums, differences and conjugates of complex numbers.
+//
+// Their parts do not mix, so they stay side by side in the packs, as they lie in the arrays.
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+
+namespace ozr {
+namespace {
+
+struct Sum {
+  static constexpr const char* names[] = {"vcAdd", "vzAdd"};
+  template <class V>
+  static V of(V a, V b) {
+    return a + b;
+  }
+};
+
+struct Difference {
+  static constexpr const char* names[] = {"vcSub", "vzSub"};
+  template <class V>
+  static V of(V a, V b) {
+    return a - b;
+  }
+};
+
+template <class Real>
+bool infinite(Real x) {
+  return bits(magnitude(x)) == bits(std::numeric_limits<Real>::infinity());
+}
+
+/// An infinite part is an overflow unless an argument has one.
+template <class Operation, bool reporting, class Element>
+void combine_one(int32_t i, const Element* a, const Element* b, Element* r) {
+  using Real = typename ElementTraits<Element>::Real;
+  Element x, y;
+  std::memcpy(&x, a + i, sizeof x);
+  std::memcpy(&y, b + i, sizeof y);
+  const Element value = {Operation::of(x.re, y.re), Operation::of(x.im, y.im)};
+  std::memcpy(r + i, &value, sizeof value);
+  if (reporting && (infinite(value.re) || infinite(value.im)) &&
+      !(infinite(x.re) || infinite(x.im) || infinite(y.re) || infinite(y.im)))
+    report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r,
+                 Operation::names[std::is_same_v<Real, double>]);
+}
+
+/// Not inlined itself: the compiler moves arithmetic across the writes of the control registers.
+template <class Operation, bool reporting, class Element>
+[[gnu::noipa]] void combine_all(int32_t n, const Element* a, const Element* b, Element* r) {
+  using Real = typename ElementTraits<Element>::Real;
+  using V = PackOf<Real>;
+  constexpr int packs = 4, step = packs * lanes_of<V> / 2;
+  constexpr auto infinity = bits(std::numeric_limits<Real>::infinity());
+  constexpr auto top_of_infinity = static_cast<int32_t>(infinity >> (sizeof(Real) * 8 - 32));
+  int32_t i = 0;
+  for (; i <= n - step; i += step) {
+    const auto *x = reinterpret_cast<const Real*>(a + i), *y = reinterpret_cast<const Real*>(b + i);
+    V value[packs];
+    MaskOf<V> suspect{};
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) {
+      value[k] = Operation::of(load<V>(x + k * lanes_of<V>), load<V>(y + k * lanes_of<V>));
+      if (reporting) suspect |= magnitude_from(value[k], top_of_infinity);
+    }
+    if (reporting && lane_bits(suspect) != 0) [[unlikely]] {
+      for (int32_t j = i; j < i + step; ++j) combine_one<Operation, reporting>(j, a, b, r);
+      continue;
+    }
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k)
+      store(value[k], reinterpret_cast<Real*>(r + i) + k * lanes_of<V>);
+  }
+  for (; i < n; ++i) combine_one<Operation, reporting>(i, a, b, r);
+}
+
+template <class Operation, bool reporting, class Element>
+void combine(int32_t n, const Element* a, const Element* b, Element* r) {
+  const EnvironmentGuard<Environment{}> guard;
+  combine_all<Operation, reporting>(n, a, b, r);
+}
+
+struct Conjugate {
+  static constexpr Environment environment = {.sse = SseRegister::untouched};
+  template <class V>
+  static void ordinary(V re, V im, V& r_re, V& r_im) {
+    r_re = re;
+    r_im = flip_sign(im, ~BitsOf<V>{});
+  }
+};
+
+}  // namespace
+
+#define OZR_COMPLEX_SUM(P, F, OPERATION, REPORTING_COST, SILENT_COST)               \
+  OZR_VECTOR_FUNCTION(P, F, (combine<OPERATION, true>), (combine<OPERATION, true>), \
+                      (combine<OPERATION, false>), REPORTING_COST, REPORTING_COST, SILENT_COST)
+
+OZR_COMPLEX_SUM(c, Add, Sum, 6.5f, 1.76f)
+OZR_COMPLEX_SUM(c, Sub, Difference, 6.5f, 1.76f)
+OZR_COMPLEX_SUM(z, Add, Sum, 9.53f, 7.44f)
+OZR_COMPLEX_SUM(z, Sub, Difference, 9.53f, 7.44f)
+OZR_ONE_KERNEL_FUNCTION(c, Conj, kernel<Conjugate>, 3.11f)
+OZR_ONE_KERNEL_FUNCTION(z, Conj, kernel<Conjugate>, 3.63f)
+
+}  // namespace ozr
