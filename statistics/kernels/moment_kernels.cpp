@@ -1,0 +1,248 @@
+// With W the weight before an observation x of weight w, m the mean and d = x - m, one pass is
+//   m  += w/(W+w) d                              (as x w/(W+w) + m W/(W+w))
+//   M2 += wW/(W+w) d^2
+//   M3 += wW(W-w)/(W+w)^2 d^3 - 3 w/(W+w) d M2
+//   M4 += wW(W^2-Ww+w^2)/(W+w)^3 d^4 + 6 (w/(W+w))^2 d^2 M2 - 4 w/(W+w) d M3
+//   C  += wW/(W+w) d d^T
+// which keeps all digits however far the mean is from 0. Every product and sum is rounded on its
+// own and in the order written. The variables go side by side in packs, a few observations at a
+// time, so that the moments stay in registers; the short loops are unrolled because they would not
+// otherwise.
+#include "statistics/kernels/moment_kernels.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "vector_math/control/packs.h"
+
+namespace ozr {
+
+/// Two packs that are computed on side by side: one alone would wait for its own last sum.
+template <class Pack>
+struct Twin {
+  Pack a, b;
+  using Real = RealOf<Pack>;
+
+  friend Twin operator+(Twin x, Twin y) { return {x.a + y.a, x.b + y.b}; }
+  friend Twin operator-(Twin x, Twin y) { return {x.a - y.a, x.b - y.b}; }
+  friend Twin operator*(Twin x, Twin y) { return {x.a * y.a, x.b * y.b}; }
+  friend Twin operator*(Twin x, Real y) { return {x.a * y, x.b * y}; }
+};
+template <class Pack>
+struct PackTraits<Twin<Pack>> {
+  using Real = RealOf<Pack>;
+  using Bits = void;
+  using Mask = void;
+  static constexpr int lanes = 2 * lanes_of<Pack>;
+};
+
+/// Calls function(V(), v) for packs V that cover the variables v from 0 to p - 1.
+template <class T, class Function>
+static inline void for_packs(int64_t p, Function function) {
+  using Pack = PackOf<T>;
+  constexpr int lanes = lanes_of<Pack>;
+  int64_t v = 0;
+  for (; v + 2 * lanes <= p; v += 2 * lanes) function(Twin<Pack>(), v);
+  for (; v + lanes <= p; v += lanes) function(Pack(), v);
+  for (; v < p; ++v) function(T(), v);
+}
+
+/// What the formulas need of one observation beside its values.
+template <class T>
+struct Coefficients {
+  T w, r, f, g;          // w, 1/(W+w), W/(W+w), wW/(W+w)
+  T a3, a4, b3, b4, e4;  // the factors of the third and the fourth central sum, as above
+};
+
+template <class T, bool fourth_order>
+static Coefficients<T> one_pass_coefficients(T W, T w) {
+  Coefficients<T> c;
+  c.w = w;
+  c.r = 1 / (W + w), c.f = W * c.r;
+  const T q = w * c.r;
+  c.g = q * W;
+  if constexpr (fourth_order) {
+    c.a3 = ((q * c.r) * W) * (W - w);
+    c.a4 = (((c.r * c.r) * q) * W) * ((0 - ((W - w) * w)) + (W * W));
+    c.b3 = -3 * q, c.b4 = (6 * q) * q, c.e4 = -4 * q;
+  }
+  return c;
+}
+
+constexpr bool keeps(uint8_t kept, int moment) { return (kept >> moment & 1) != 0; }
+
+/// Folds one observation x into the moments s.
+template <MomentMethod method, uint8_t kept, bool weighted, class V>
+static inline void fold_values(V (&s)[moment_count], V x, const Coefficients<RealOf<V>>& c) {
+  if constexpr (method == MomentMethod::one_pass) {
+    const V d = x - s[mean], d2 = d * d;
+    if constexpr (keeps(kept, central_4)) {
+      s[central_4] = ((s[central_3] * d) * c.e4) +
+                     (((s[central_2] * d2) * c.b4) + (((d2 * d2) * c.a4) + s[central_4]));
+      s[central_3] = ((s[central_2] * d) * c.b3) + (((d2 * d) * c.a3) + s[central_3]);
+    }
+    if constexpr (keeps(kept, central_2)) s[central_2] = (d2 * c.g) + s[central_2];
+  }
+  if constexpr (method == MomentMethod::known_mean) {
+    const V d = x - s[mean];
+    V power = weighted ? d * c.w : d;
+#pragma GCC unroll 3
+    for (int k = central_2; k <= central_4; ++k)
+      if (keeps(kept, k)) power = power * d, s[k] = s[k] + power;
+  }
+  V power = weighted ? x * c.w : x;
+#pragma GCC unroll 4
+  for (int k = mean; k <= raw_4; ++k, power = power * x) {
+    if (!keeps(kept, k)) continue;
+    if constexpr (method == MomentMethod::one_pass)
+      s[k] = (power * c.r) + (s[k] * c.f);
+    else
+      s[k] = s[k] + power;
+  }
+}
+
+template <class V>
+struct Memory {
+  using T = RealOf<V>;
+  static V read(const T* from) { return load<V>(from); }
+  /// The values of as many variables as V has lanes, from the one at x on.
+  static V gather(const T* x, int64_t stride) {
+    if constexpr (lanes_of<V> == 1) return *x;
+    if constexpr (lanes_of<V> == 2) return V{x[0], x[stride]};
+    if constexpr (lanes_of<V> == 4) return V{x[0], x[stride], x[2 * stride], x[3 * stride]};
+  }
+  static void write(V x, T* to) { store(x, to); }
+};
+template <class Pack>
+struct Memory<Twin<Pack>> {
+  using T = RealOf<Pack>;
+  using One = Memory<Pack>;
+  static constexpr int lanes = lanes_of<Pack>;
+  static Twin<Pack> read(const T* from) { return {One::read(from), One::read(from + lanes)}; }
+  static Twin<Pack> gather(const T* x, int64_t stride) {
+    return {One::gather(x, stride), One::gather(x + lanes * stride, stride)};
+  }
+  static void write(Twin<Pack> x, T* to) { One::write(x.a, to), One::write(x.b, to + lanes); }
+};
+
+/// Adds the products of the variables in a pack with `rows` others to the lower triangle.
+template <class V, int rows, class T>
+static void multiply(int64_t count, int64_t row, int64_t column, int64_t p,
+                     const Coefficients<T>* coefficients, const Moments<T>& moments) {
+  V c[rows];
+  T* const corner = moments.cross + row * p + column;
+#pragma GCC unroll 4
+  for (int j = 0; j < rows; ++j) c[j] = Memory<V>::read(corner + j * p);
+  for (int64_t i = 0; i < count; ++i) {
+    const T* const d = moments.distances + i * p;
+    const V scaled = Memory<V>::read(d + column) * coefficients[i].g;
+#pragma GCC unroll 4
+    for (int j = 0; j < rows; ++j) c[j] = (scaled * d[row + j]) + c[j];
+  }
+#pragma GCC unroll 4
+  for (int j = 0; j < rows; ++j) Memory<V>::write(c[j], corner + j * p);
+}
+
+/// Adds the products of the distances in some observations to the lower triangle.
+template <class T>
+static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>* coefficients,
+                               const Moments<T>& moments) {
+  for_packs<T>(p, [&]<class V>(V, int64_t column) {
+    int64_t row = column;
+    for (; row + 4 <= p; row += 4) multiply<V, 4>(count, row, column, p, coefficients, moments);
+    for (; row < p; ++row) multiply<V, 1>(count, row, column, p, coefficients, moments);
+  });
+}
+
+/// The kernel of a slot: one for each method, storage, weighting, level and, in one pass, with or
+/// without cross-products.
+template <class T, int slot>
+struct Kernel {
+  static constexpr MomentMethod method{slot >> 5};
+  static constexpr bool by_observation = (slot >> 4 & 1) != 0, weighted = (slot >> 3 & 1) != 0;
+  static constexpr uint8_t kept = kept_moments[slot >> 5][slot >> 1 & 3];
+  static constexpr bool cross = (slot & 1) != 0;
+
+  /// Folds `count` observations of the variables in a pack.
+  template <class V>
+  static void fold_variables(const Observations<T>& data, int64_t first, int64_t count,
+                             int64_t variable, const Coefficients<T>* coefficients,
+                             const Moments<T>& moments) {
+    V s[moment_count];
+#pragma GCC unroll 7
+    for (int k = 0; k < moment_count; ++k)
+      if (keeps(kept | 1 << mean, k)) s[k] = Memory<V>::read(moments.of[k] + variable);
+    for (int64_t i = 0; i < count; ++i) {
+      const T* const from = data.at(variable, first + i);
+      const V x =
+          by_observation ? Memory<V>::read(from) : Memory<V>::gather(from, data.variable_stride);
+      if (cross) Memory<V>::write(x - s[mean], moments.distances + i * data.variables + variable);
+      fold_values<method, kept, weighted>(s, x, coefficients[i]);
+    }
+#pragma GCC unroll 7
+    for (int k = 0; k < moment_count; ++k)
+      if (keeps(kept, k)) Memory<V>::write(s[k], moments.of[k] + variable);
+  }
+
+  static void fold_tile(const Observations<T>& data, int64_t first, int64_t count,
+                        Moments<T>& moments) {
+    Coefficients<T> coefficients[moment_tile];
+    for (int64_t i = 0; i < count; ++i) {
+      const T w = weighted ? data.weights[first + i] : 1;
+      if constexpr (method == MomentMethod::one_pass)
+        coefficients[i] = one_pass_coefficients<T, keeps(kept, central_4)>(moments.weight, w);
+      else
+        coefficients[i].w = w;
+      moments.weight = moments.weight + w;
+      moments.squared_weight = moments.squared_weight + w * w;
+    }
+    for_packs<T>(data.variables, [&]<class V>(V, int64_t variable) {
+      fold_variables<V>(data, first, count, variable, coefficients, moments);
+    });
+    if (cross) multiply_distances(count, data.variables, coefficients, moments);
+  }
+
+  /// Turns the averages into sums, or back.
+  static void scale(int64_t p, T factor, const Moments<T>& moments) {
+    for (int k = mean; k <= raw_4; ++k)
+      if (keeps(kept, k))
+        for (int64_t v = 0; v < p; ++v) moments.of[k][v] *= factor;
+  }
+
+  static void fold(const Observations<T>& data, int64_t first, int64_t end, Moments<T>& moments) {
+    constexpr bool sums = method != MomentMethod::one_pass;
+    if (sums && moments.weight > 0) scale(data.variables, moments.weight, moments);
+    if (weighted)
+      while (first < end && data.weights[first] == 0) ++first;
+    for (; first < end; first += moment_tile)
+      fold_tile(data, first, std::min(moment_tile, end - first), moments);
+    if (sums && moments.weight > 0) scale(data.variables, 1 / moments.weight, moments);
+  }
+};
+
+constexpr int slots = 3 * 32;
+
+template <class T, int... slot>
+static constexpr std::array<MomentKernel<T>*, slots> kernels_of(
+    std::integer_sequence<int, slot...>) {
+  return {&Kernel<T, (slot < 32 ? slot : slot & ~1)>::fold...};
+}
+
+template <class T>
+MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products,
+                               const Observations<T>& observations) {
+  static constexpr auto kernels = kernels_of<T>(std::make_integer_sequence<int, slots>());
+  const int by_observation = observations.observation_stride != 1;
+  int level = 0;
+  while ((needed_moments & ~kept_moments[static_cast<int>(method)][level]) != 0) ++level;
+  return kernels[static_cast<int>(method) << 5 | by_observation << 4 |
+                 (observations.weights != nullptr) << 3 | level << 1 | cross_products];
+}
+
+template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool,
+                                             const Observations<double>&);
+template MomentKernel<float>* moment_kernel(MomentMethod, uint8_t, bool,
+                                            const Observations<float>&);
+
+}  // namespace ozr
