@@ -247,7 +247,10 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
       const void* estimate_count, T* estimates);                                                   \
   OZR_EXPORT int32_t __rsg##P##SSEditMtxParametrz(rsgSSTask* task, const T* cor,                   \
                                                   const void* cor_storage, T* parametrized_cor,    \
-                                                  const void* parametrized_cor_storage);
+                                                  const void* parametrized_cor_storage);           \
+  /* Moments, sums, variances, covariances and correlations. With weight sums in the task, which   \
+   * begin with two zeros, the results of earlier calls are carried on. */                         \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSBasic;
 
 OZR_DECLARE_STATISTICS(d, double)
 OZR_DECLARE_STATISTICS(s, float)

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "ozr_statistics.h"
+#include "statistics/kernels/moment_kernels.h"
 
 namespace ozr {
 
@@ -22,12 +23,35 @@ inline bool is_included(const rsgSSTask& task, int64_t variable) {
   return task.include == nullptr || flag_at(task, task.include, variable);
 }
 
-/// A count that must be there and at least 1; the status is `missing` otherwise.
+/// A count that must be there and at least 1, or the status is `missing`.
 inline int32_t read_count(const rsgSSTask& task, rsgSSIntegers address, int32_t missing,
                           int64_t& count) {
   if (address == nullptr || integer_at(task, address) < 1) return missing;
   count = integer_at(task, address);
   return RSG_SS_OK;
+}
+
+/// Whether the values of one variable stand together, by the storage word of a matrix of
+/// observations. The status is an error when the word is missing or unknown.
+inline int32_t read_storage(const rsgSSTask& task, rsgSSIntegers word, bool& by_variable) {
+  if (word == nullptr) return RSG_SS_NO_X_STORAGE;
+  const int64_t storage = integer_at(task, word);
+  by_variable = (storage & RSG_SS_BY_VARIABLE) != 0;
+  return by_variable || (storage & RSG_SS_BY_OBSERVATION) != 0 ? RSG_SS_OK : RSG_SS_BAD_STORAGE;
+}
+
+/// The observations of a task, n of them.
+template <class T>
+int32_t read_observations(const rsgSSTask& task, Observations<T>& data, int64_t& n) {
+  int64_t p = 0;
+  bool by_variable = true;
+  int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
+  if (status == RSG_SS_OK) status = read_count(task, task.observations, RSG_SS_NO_OBSERVATIONS, n);
+  if (status == RSG_SS_OK && task.x == nullptr) status = RSG_SS_NO_X;
+  if (status == RSG_SS_OK) status = read_storage(task, task.x_storage, by_variable);
+  data = {static_cast<const T*>(task.x), by_variable ? n : 1, by_variable ? 1 : p, p,
+          static_cast<const T*>(task.weights)};
+  return status;
 }
 
 }  // namespace ozr

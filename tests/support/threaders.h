@@ -58,7 +58,8 @@ inline const ThreaderTable eight_threads = {
     []() -> int64_t { return 8; },
 };
 
-/// What recording_threader answered and was asked. It runs the items backwards on this thread.
+/// What recording_threader answered and was asked. It runs items and threads backwards on this
+/// thread.
 struct ThreaderRecord {
   int64_t offered, questions, items, threads;
 };
@@ -70,7 +71,13 @@ inline const ThreaderTable recording_threader = {
       for (int64_t item = items - 1; item >= 0; --item)
         body(item, item % threads, threads, arguments);
     },
-    nullptr, nullptr, nullptr,
+    nullptr,
+    [](int64_t threads, void* arguments, ozrParallelBody* body) {
+      threader_record.threads = threads;
+      for (int64_t thread = threads - 1; thread >= 0; --thread)
+        body(thread, thread, threads, arguments);
+    },
+    nullptr,
     []() -> int64_t {
       ++threader_record.questions;
       return threader_record.offered;

@@ -1,0 +1,353 @@
+// Moments, sums, variances, covariances and correlations.
+//
+// A call gathers the running moments of all observations seen so far: those of earlier calls, read
+// back from the results that they left, and those of the new observations. Every result is then a
+// formula of these moments. Conversion starts from sums that the caller holds and adds nothing.
+#include <cmath>
+
+#include "frame/scratch.h"
+#include "statistics/task/accumulate.h"
+#include "statistics/task/symmetric.h"
+#include "statistics/task/task_view.h"
+
+namespace ozr {
+
+/// What can be asked for, as bits; a missing result is reported for the lowest first.
+namespace item {
+enum Bit : uint32_t {
+  mean = 1 << 0,
+  raw_2 = 1 << 1,
+  raw_3 = 1 << 2,
+  raw_4 = 1 << 3,
+  central_2 = 1 << 4,
+  central_3 = 1 << 5,
+  central_4 = 1 << 6,
+  cov = 1 << 7,
+  cor = 1 << 8,
+  kurtosis = 1 << 9,
+  skewness = 1 << 10,
+  variation = 1 << 11,
+  sum = 1 << 12,
+  raw_sum_2 = 1 << 13,
+  raw_sum_3 = 1 << 14,
+  raw_sum_4 = 1 << 15,
+  central_sum_2 = 1 << 16,
+  central_sum_3 = 1 << 17,
+  central_sum_4 = 1 << 18,
+  cross_product = 1 << 19,
+  refused = 1 << 20
+};
+constexpr int count = 20;
+constexpr uint32_t raws_to_3 = mean | raw_2 | raw_3, raws_to_4 = raws_to_3 | raw_4;
+constexpr uint32_t sums = sum | raw_sum_2 | raw_sum_3 | raw_sum_4 | central_sum_2 | central_sum_3 |
+                          central_sum_4 | cross_product;
+}  // namespace item
+
+/// An item, and the items that must be there for it: results that it is made from, and places where
+/// its running moments outlive the call.
+struct Item {
+  rsgSSEstimateMask estimate;
+  rsgSSResult rsgSSTask::*result;
+  int32_t missing;
+  uint32_t for_one_pass, for_fast, for_conversion;  // beside itself
+};
+
+constexpr Item items[item::count] = {
+    {RSG_SS_MEAN, &rsgSSTask::mean, RSG_SS_NO_MEAN, 0, 0, item::sum},
+    {RSG_SS_RAW_MOMENT_2, &rsgSSTask::raw_moment_2, RSG_SS_NO_RAW_MOMENT_2, 0, 0, item::raw_sum_2},
+    {RSG_SS_RAW_MOMENT_3, &rsgSSTask::raw_moment_3, RSG_SS_NO_RAW_MOMENT_3, 0, 0, item::raw_sum_3},
+    {RSG_SS_RAW_MOMENT_4, &rsgSSTask::raw_moment_4, RSG_SS_NO_RAW_MOMENT_4, 0, 0, item::raw_sum_4},
+    {RSG_SS_CENTRAL_MOMENT_2, &rsgSSTask::central_moment_2, RSG_SS_NO_CENTRAL_MOMENT_2,
+     item::mean | item::raw_2, item::mean | item::raw_2, item::central_sum_2},
+    {RSG_SS_CENTRAL_MOMENT_3, &rsgSSTask::central_moment_3, RSG_SS_NO_CENTRAL_MOMENT_3,
+     item::raws_to_3, item::raws_to_3, item::central_sum_3},
+    {RSG_SS_CENTRAL_MOMENT_4, &rsgSSTask::central_moment_4, RSG_SS_NO_CENTRAL_MOMENT_4,
+     item::raws_to_4, item::raws_to_4, item::central_sum_4},
+    {RSG_SS_COV, &rsgSSTask::cov, RSG_SS_NO_COV, item::mean, item::mean, item::cross_product},
+    {RSG_SS_COR, &rsgSSTask::cor, RSG_SS_NO_COR, item::mean, item::mean, item::cross_product},
+    {RSG_SS_KURTOSIS, &rsgSSTask::kurtosis, RSG_SS_NO_KURTOSIS,
+     item::raws_to_4 | item::central_2 | item::central_4,
+     item::raws_to_4 | item::central_2 | item::central_4,
+     item::mean | item::central_2 | item::central_4 | item::central_sum_2 | item::central_sum_4},
+    {RSG_SS_SKEWNESS, &rsgSSTask::skewness, RSG_SS_NO_SKEWNESS,
+     item::raws_to_3 | item::central_2 | item::central_3,
+     item::raws_to_3 | item::central_2 | item::central_3,
+     item::mean | item::central_2 | item::central_3 | item::central_sum_2 | item::central_sum_3},
+    {RSG_SS_VARIATION, &rsgSSTask::variation, RSG_SS_NO_VARIATION,
+     item::mean | item::raw_2 | item::central_2, item::mean | item::raw_2 | item::central_2,
+     item::mean | item::central_2 | item::central_sum_2},
+    {RSG_SS_SUM, &rsgSSTask::sum, RSG_SS_NO_SUM, 0, 0, item::refused},
+    {RSG_SS_RAW_SUM_2, &rsgSSTask::raw_sum_2, RSG_SS_NO_RAW_SUM_2, 0, 0, item::refused},
+    {RSG_SS_RAW_SUM_3, &rsgSSTask::raw_sum_3, RSG_SS_NO_RAW_SUM_3, 0, 0, item::refused},
+    {RSG_SS_RAW_SUM_4, &rsgSSTask::raw_sum_4, RSG_SS_NO_RAW_SUM_4, 0, 0, item::refused},
+    {RSG_SS_CENTRAL_SUM_2, &rsgSSTask::central_sum_2, RSG_SS_NO_CENTRAL_SUM_2, item::mean,
+     item::mean | item::raw_2, item::refused},
+    {RSG_SS_CENTRAL_SUM_3, &rsgSSTask::central_sum_3, RSG_SS_NO_CENTRAL_SUM_3, item::mean,
+     item::raws_to_3, item::refused},
+    {RSG_SS_CENTRAL_SUM_4, &rsgSSTask::central_sum_4, RSG_SS_NO_CENTRAL_SUM_4, item::mean,
+     item::raws_to_4, item::refused},
+    {RSG_SS_CROSS_PRODUCT, &rsgSSTask::cross_product, RSG_SS_NO_CROSS_PRODUCT, item::mean,
+     item::mean, item::refused},
+};
+
+/// The items that must be there for what is asked.
+static uint32_t required_items(rsgSSEstimateMask estimates, rsgSSMethod method, bool conversion) {
+  uint32_t required = 0;
+  if ((method & RSG_SS_KNOWN_MEAN) != 0) required = item::mean;
+  for (int i = 0; i < item::count; ++i) {
+    if ((estimates & items[i].estimate) == 0) continue;
+    required |= 1u << i;
+    if ((method & RSG_SS_FAST) != 0)
+      required |= items[i].for_fast;
+    else if ((method & (RSG_SS_ONE_PASS | RSG_SS_KNOWN_MEAN)) != 0)
+      required |= items[i].for_one_pass;
+    if (conversion) required |= items[i].for_conversion;
+  }
+  return required;
+}
+
+template <class T>
+struct Call {
+  const rsgSSTask& task;
+  uint32_t required;
+  bool fast;  // central moments come from averages of powers
+  int64_t p = 0;
+
+  bool has(uint32_t bits) const { return (required & bits) == bits; }
+  /// A required result, else null.
+  T* result(item::Bit bit) const {
+    return has(bit) ? static_cast<T*>(task.*items[__builtin_ctz(bit)].result) : nullptr;
+  }
+  SymmetricMatrix<T> matrix(item::Bit bit, rsgSSIntegers storage) const {
+    return {result(bit), p, result(bit) == nullptr ? 0 : integer_at(task, storage)};
+  }
+  SymmetricMatrix<T> cov() const { return matrix(item::cov, task.cov_storage); }
+  SymmetricMatrix<T> cor() const { return matrix(item::cor, task.cor_storage); }
+  SymmetricMatrix<T> cross_product() const {
+    return matrix(item::cross_product, task.cross_product_storage);
+  }
+  bool needs_products() const {
+    return (required & (item::cov | item::cor | item::cross_product)) != 0;
+  }
+};
+
+/// Central moments, of order 2 to 4, from averages of powers.
+template <class T>
+static T central_moment(int order, const Moments<T>& moments, int64_t v) {
+  const auto average = [&](Moment k) { return moments.of[k][v]; };
+  const T m = average(mean), r2 = average(raw_2);
+  if (order == 2) return r2 - m * m;
+  if (order == 3) return average(raw_3) - 3 * m * r2 + 2 * m * m * m;
+  return average(raw_4) - 4 * m * average(raw_3) + 6 * m * m * r2 - 3 * m * m * m * m;
+}
+
+constexpr item::Bit averages[] = {item::mean, item::raw_2, item::raw_3, item::raw_4};
+constexpr item::Bit raw_sums[] = {item::sum, item::raw_sum_2, item::raw_sum_3, item::raw_sum_4};
+constexpr item::Bit central_moments[] = {item::central_2, item::central_3, item::central_4};
+constexpr item::Bit central_sums[] = {item::central_sum_2, item::central_sum_3,
+                                      item::central_sum_4};
+constexpr uint32_t averages_up_to[] = {item::mean | item::raw_2, item::raws_to_3, item::raws_to_4};
+
+/// The running moments that the required results are made from.
+template <class T>
+static uint8_t needed_moments(const Call<T>& call, MomentMethod method) {
+  uint8_t needed = 0;
+  for (int k = 0; k < 4; ++k)
+    if (call.has(averages[k]) || call.has(raw_sums[k])) needed |= 1 << (mean + k);
+  for (int k = 0; k < 3 && method != MomentMethod::fast; ++k)
+    if (call.has(central_moments[k]) || call.has(central_sums[k])) needed |= 1 << (central_2 + k);
+  return method == MomentMethod::known_mean ? needed & ~(1 << mean) : needed;
+}
+
+/// In one pass, every central sum moves with those of lower order. The status is an error when
+/// earlier results do not tell one of them.
+template <class T>
+static int32_t check_earlier_results(const Call<T>& call) {
+  bool needed = false;
+  for (int k = 2; k >= 0; --k) {
+    const bool told = call.has(central_sums[k]) || call.has(central_moments[k]);
+    if (needed && !told && !call.has(averages_up_to[k]))
+      return items[__builtin_ctz(central_sums[k])].missing;
+    needed = needed || told;
+  }
+  return RSG_SS_OK;
+}
+
+/// What makes a central sum of squares an unbiased variance: n - 1 without weights.
+template <class T>
+static T degrees_of_freedom(const Moments<T>& moments) {
+  const T W = moments.weight;
+  return (W * W - moments.squared_weight) / W;
+}
+
+/// Reads running moments back from the results that they gave. A single observation has no variance
+/// and leaves 0/0 behind: its central sums are 0.
+template <class T>
+static void read_results(const Call<T>& call, Moments<T>& moments) {
+  const T W = moments.weight, freedom = degrees_of_freedom(moments);
+  for (int64_t v = 0; v < call.p; ++v) {
+    if (!is_included(call.task, v)) continue;
+    for (int k = 0; k < 4; ++k) {
+      if (const T* const sum = call.result(raw_sums[k]))
+        moments.of[mean + k][v] = sum[v] / W;
+      else if (const T* const average = call.result(averages[k]))
+        moments.of[mean + k][v] = average[v];
+    }
+    for (int k = 0; k < 3; ++k) {
+      T& M = moments.of[central_2 + k][v];
+      if (const T* const sum = call.result(central_sums[k]))
+        M = sum[v];
+      else if (const T* const moment = call.result(central_moments[k]))
+        M = k > 0 ? moment[v] * W : freedom == 0 ? 0 : moment[v] * freedom;
+      else if (call.has(averages_up_to[k]))
+        M = W * central_moment(k + 2, moments, v);
+    }
+  }
+  if (!call.needs_products()) return;
+  const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
+  for (int64_t j = 0; j < call.p; ++j) {
+    for (int64_t i = 0; i <= j; ++i) {
+      if (!is_included(call.task, i) || !is_included(call.task, j)) continue;
+      T& C = moments.cross[j * call.p + i];
+      if (cross_product.entries != nullptr) {
+        C = cross_product.get(i, j);
+      } else if (freedom != 0 && cov.entries != nullptr) {
+        C = cov.get(i, j) * freedom;
+      } else if (freedom != 0) {
+        const double variances = double{cor.get(i, i)} * cor.get(j, j);
+        if (i == j)
+          C = cor.get(i, i) * freedom;
+        else if (variances != 0)
+          C = static_cast<T>(cor.get(i, j) * std::sqrt(variances)) * freedom;
+      }
+    }
+  }
+}
+
+/// Writes the results of one variable.
+template <class T>
+static void write_results(const Call<T>& call, const Moments<T>& moments, int64_t v) {
+  const auto put = [&](item::Bit bit, T value) {
+    if (T* const result = call.result(bit)) result[v] = value;
+  };
+  const T W = moments.weight;
+  T M[3], c[3];
+  for (int k = 0; k < 3; ++k) {
+    c[k] = call.fast ? central_moment(k + 2, moments, v) : moments.of[central_2 + k][v] / W;
+    M[k] = call.fast ? W * c[k] : moments.of[central_2 + k][v];
+    put(central_sums[k], M[k]);
+  }
+  const T variance = M[0] / degrees_of_freedom(moments);
+  put(item::central_2, variance);
+  put(item::central_3, c[1]);
+  put(item::central_4, c[2]);
+  for (int k = 0; k < 4; ++k) {
+    put(averages[k], moments.of[mean + k][v]);
+    put(raw_sums[k], W * moments.of[mean + k][v]);
+  }
+  const double wide = variance;
+  put(item::kurtosis, c[2] / (variance * variance) - 3);
+  put(item::skewness, static_cast<T>(c[1] / std::sqrt(wide * wide * wide)));
+  put(item::variation, static_cast<T>(std::sqrt(wide) / moments.of[mean][v]));
+}
+
+/// Writes the matrices. The diagonal of the correlation holds the variances, from which a later
+/// call goes on.
+template <class T>
+static void write_matrices(const Call<T>& call, const Moments<T>& moments) {
+  const T factor = moments.weight > 0 ? 1 / degrees_of_freedom(moments) : 1;
+  const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
+  const auto C = [&](int64_t i, int64_t j) { return moments.cross[j * call.p + i]; };
+  for (int64_t j = 0; j < call.p; ++j) {
+    for (int64_t i = 0; i <= j; ++i) {
+      if (!is_included(call.task, i) || !is_included(call.task, j)) continue;
+      if (cov.entries != nullptr) cov.set(i, j, factor * C(i, j));
+      if (cross_product.entries != nullptr) cross_product.set(i, j, C(i, j));
+      if (cor.entries == nullptr) continue;
+      cor.set(i, j,
+              i == j ? factor * C(i, i)
+                     : static_cast<T>(C(i, j) / std::sqrt(double{C(i, i)} * C(j, j))));
+    }
+  }
+}
+
+template <class T>
+static int32_t basic(rsgSSTask* address, rsgSSEstimateMask estimates, rsgSSMethod method,
+                     const ThreaderTable* threader) {
+  if (address == nullptr) return RSG_SS_NO_TASK;
+  const rsgSSTask& task = *address;
+  const bool one_pass = (method & RSG_SS_ONE_PASS) != 0, fast = (method & RSG_SS_FAST) != 0;
+  const bool known_mean = (method & RSG_SS_KNOWN_MEAN) != 0;
+  const bool conversion = (method & (RSG_SS_CROSS_PRODUCT_TO_COV | RSG_SS_SUM_TO_MOMENTS)) != 0;
+  const int computing = one_pass + fast + known_mean;
+  if (computing > 1 || (computing == 0 && !conversion)) return RSG_SS_BAD_METHOD;
+
+  Call<T> call{task, required_items(estimates, method, conversion), fast};
+  for (int i = 0; i < item::count; ++i)
+    if (call.has(1u << i) && task.*items[i].result == nullptr) return items[i].missing;
+  if (call.has(item::refused)) return RSG_SS_BAD_METHOD;
+  if ((call.has(item::cov) && task.cov_storage == nullptr) ||
+      (call.has(item::cor) && task.cor_storage == nullptr) ||
+      (call.has(item::cross_product) && task.cross_product_storage == nullptr))
+    return RSG_SS_NO_COV_STORAGE;
+
+  Accumulation<T> accumulation{};
+  int64_t& n = accumulation.n;
+  int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, call.p);
+  if (status == RSG_SS_OK && computing != 0) status = read_observations(task, accumulation.data, n);
+  const auto weight_sums = static_cast<T*>(task.weight_sums);
+  if (status == RSG_SS_OK && conversion && weight_sums == nullptr)
+    status = task.weights != nullptr
+                 ? RSG_SS_NO_WEIGHT_SUMS
+                 : read_count(task, task.observations, RSG_SS_NO_WEIGHT_SUMS, n);
+  if (status != RSG_SS_OK) return status;
+
+  const int64_t p = call.p;
+  const Scratch<T> memory(moments_size(p, call.needs_products()));
+  if (!memory) return RSG_SS_NO_MEMORY;
+  Moments<T> moments = empty_moments(memory.get(), p, call.needs_products());
+  if (weight_sums != nullptr && (conversion || weight_sums[0] > 0))
+    moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
+  else if (conversion)
+    moments.weight = moments.squared_weight = static_cast<T>(n);
+  if (conversion || moments.weight != 0) {
+    if (one_pass) status = check_earlier_results(call);
+    if (status != RSG_SS_OK) return status;
+    read_results(call, moments);
+  }
+
+  if (conversion) {
+    call.required &= ~item::sums;
+  } else {
+    accumulation.method = fast         ? MomentMethod::fast
+                          : known_mean ? MomentMethod::known_mean
+                                       : MomentMethod::one_pass;
+    accumulation.needed = needed_moments(call, accumulation.method);
+    accumulation.cross_products = call.needs_products();
+    if (known_mean) {
+      std::copy_n(static_cast<const T*>(task.mean), p, moments.of[mean]);
+      accumulation.given_mean = moments.of[mean];
+      call.required &= ~item::mean;
+    }
+    status = accumulate(accumulation, *threader, moments);
+    if (status != RSG_SS_OK) return status;
+    if (weight_sums != nullptr)
+      weight_sums[0] = moments.weight, weight_sums[1] = moments.squared_weight;
+  }
+
+  for (int64_t v = 0; v < p; ++v)
+    if (is_included(task, v)) write_results(call, moments, v);
+  if (call.needs_products()) write_matrices(call, moments);
+  return RSG_SS_OK;
+}
+
+}  // namespace ozr
+
+int32_t _rsgdSSBasic(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                     const ThreaderTable* threader) {
+  return ozr::basic<double>(task, estimates, method, threader);
+}
+int32_t _rsgsSSBasic(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                     const ThreaderTable* threader) {
+  return ozr::basic<float>(task, estimates, method, threader);
+}

@@ -1,0 +1,45 @@
+// Statistics for tests that run in both precisions: Statistics<T>::basic(...), and tasks in short.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "ozr_statistics.h"
+
+namespace test {
+
+template <class T>
+struct Statistics;
+template <>
+struct Statistics<double> {
+  static constexpr auto basic = _rsgdSSBasic;
+};
+template <>
+struct Statistics<float> {
+  static constexpr auto basic = _rsgsSSBasic;
+};
+
+/// Observations with a task that describes them; its results are set by hand.
+template <class T>
+struct Data {
+  int64_t p, n, storage;
+  std::vector<T> x, weights;
+  rsgSSTask task{};
+
+  Data(int64_t variables, int64_t observations, int64_t x_storage, std::vector<T> values,
+       std::vector<T> observation_weights = {})
+      : p(variables), n(observations), storage(x_storage), x(values), weights(observation_weights) {
+    task.wide_integers = 1;
+    task.variables = &p, task.observations = &n, task.x_storage = &storage, task.x = x.data();
+    if (!weights.empty()) task.weights = weights.data();
+  }
+  Data(const Data&) = delete;
+
+  T at(int64_t variable, int64_t observation) const {
+    return x[storage == RSG_SS_BY_VARIABLE ? variable * n + observation
+                                           : observation * p + variable];
+  }
+  T weight(int64_t observation) const { return weights.empty() ? 1 : weights[observation]; }
+};
+
+}  // namespace test
