@@ -127,6 +127,16 @@ OZR_EXPORT int32_t _rsgiRngUniformBits32(int32_t method, rsgStreamState* stream,
 OZR_EXPORT int32_t _rsgiRngUniformBits64(int32_t method, rsgStreamState* stream, int32_t n,
                                          uint64_t* r);
 
+/* Sorting by comparisons, in place: of n elements, or of every step-th one. Selection returns the
+ * element of rank k, counted from 0, and leaves it in place k, between smaller and greater ones. */
+#define OZR_SORTING(P, T)                                                \
+  OZR_EXPORT int32_t __rsg##P##QSort(int64_t n, T* a);                   \
+  OZR_EXPORT int32_t __rsg##P##QSortStep(int64_t n, T* a, int64_t step); \
+  OZR_EXPORT T __rsg##P##QSortSelect(int64_t n, T* a, int64_t k);
+OZR_SORTING(d, double)
+OZR_SORTING(s, float)
+#undef OZR_SORTING
+
 #ifdef __cplusplus
 }
 #endif

@@ -250,7 +250,16 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
                                                   const void* parametrized_cor_storage);           \
   /* Moments, sums, variances, covariances and correlations. With weight sums in the task, which   \
    * begin with two zeros, the results of earlier calls are carried on. */                         \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSBasic;
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSBasic;                                                        \
+  /* Minima and maxima, by the method RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they  \
+   * begin with infinities, or with the extremes of earlier observations. */                       \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSMinmax;                                                       \
+  /* Quantiles and sorted observations, by the method RSG_SS_FAST. The results of the variables    \
+   * that are included stand one after another. */                                                 \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSQuantiles;                                                    \
+  /* The quantile of the first order for every variable, by the weights of the observations. Reads \
+   * neither estimates nor method nor include flags. */                                            \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSWMedian;
 
 OZR_DECLARE_STATISTICS(d, double)
 OZR_DECLARE_STATISTICS(s, float)

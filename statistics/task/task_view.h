@@ -40,6 +40,12 @@ inline int32_t read_storage(const rsgSSTask& task, rsgSSIntegers word, bool& by_
   return by_variable || (storage & RSG_SS_BY_OBSERVATION) != 0 ? RSG_SS_OK : RSG_SS_BAD_STORAGE;
 }
 
+template <class T>
+Observations<T> observations_of(const rsgSSTask& task, bool by_variable, int64_t p, int64_t n) {
+  return {static_cast<const T*>(task.x), by_variable ? n : 1, by_variable ? 1 : p, p,
+          static_cast<const T*>(task.weights)};
+}
+
 /// The observations of a task, n of them.
 template <class T>
 int32_t read_observations(const rsgSSTask& task, Observations<T>& data, int64_t& n) {
@@ -49,8 +55,7 @@ int32_t read_observations(const rsgSSTask& task, Observations<T>& data, int64_t&
   if (status == RSG_SS_OK) status = read_count(task, task.observations, RSG_SS_NO_OBSERVATIONS, n);
   if (status == RSG_SS_OK && task.x == nullptr) status = RSG_SS_NO_X;
   if (status == RSG_SS_OK) status = read_storage(task, task.x_storage, by_variable);
-  data = {static_cast<const T*>(task.x), by_variable ? n : 1, by_variable ? 1 : p, p,
-          static_cast<const T*>(task.weights)};
+  data = observations_of<T>(task, by_variable, p, n);
   return status;
 }
 

@@ -13,10 +13,16 @@ struct Statistics;
 template <>
 struct Statistics<double> {
   static constexpr auto basic = _rsgdSSBasic;
+  static constexpr auto minmax = _rsgdSSMinmax;
+  static constexpr auto quantiles = _rsgdSSQuantiles;
+  static constexpr auto weighted_median = _rsgdSSWMedian;
 };
 template <>
 struct Statistics<float> {
   static constexpr auto basic = _rsgsSSBasic;
+  static constexpr auto minmax = _rsgsSSMinmax;
+  static constexpr auto quantiles = _rsgsSSQuantiles;
+  static constexpr auto weighted_median = _rsgsSSWMedian;
 };
 
 /// Observations with a task that describes them; its results are set by hand.

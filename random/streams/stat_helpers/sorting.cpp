@@ -1,0 +1,18 @@
+#include "ozr_random.h"
+#include "random/streams/stat_helpers/quick_sort.h"
+
+#define DEFINE_SORTING(P, T)                                   \
+  int32_t __rsg##P##QSort(int64_t n, T* a) {                   \
+    ozr::quick_sort(ozr::Contiguous<T>{a}, n);                 \
+    return 0;                                                  \
+  }                                                            \
+  int32_t __rsg##P##QSortStep(int64_t n, T* a, int64_t step) { \
+    ozr::quick_sort(ozr::Strided<T>{a, step}, n);              \
+    return 0;                                                  \
+  }                                                            \
+  T __rsg##P##QSortSelect(int64_t n, T* a, int64_t k) {        \
+    ozr::select_rank(ozr::Contiguous<T>{a}, n, k);             \
+    return a[k];                                               \
+  }
+DEFINE_SORTING(d, double)
+DEFINE_SORTING(s, float)

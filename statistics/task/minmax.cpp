@@ -1,0 +1,105 @@
+// Minima and maxima, on from those that the results hold already.
+//
+// An observation takes the place of a result only where it is smaller (greater): a NaN never does,
+// and a result that is a NaN stays one.
+#include <algorithm>
+
+#include "frame/scratch.h"
+#include "statistics/task/task_view.h"
+#include "vector_math/control/packs.h"
+
+namespace ozr {
+
+template <class V>
+struct Extremes {
+  V low, high;
+  void take(V x) { low = smaller(x, low), high = larger(x, high); }
+};
+
+/// The extremes of one variable whose values stand together.
+template <class T>
+static Extremes<T> scan_variable(const T* x, int64_t n, Extremes<T> seen) {
+  using Pack = PackOf<T>;
+  constexpr int lanes = lanes_of<Pack>;
+  Extremes<Pack> even{all_lanes<Pack>(seen.low), all_lanes<Pack>(seen.high)}, odd = even;
+  int64_t i = 0;
+  for (; i + 2 * lanes <= n; i += 2 * lanes) {
+    even.take(load<Pack>(x + i));
+    odd.take(load<Pack>(x + i + lanes));
+  }
+  for (; i < n; ++i) seen.take(x[i]);
+  for (int lane = 0; lane < lanes; ++lane) {
+    seen.low = smaller(even.low[lane], smaller(odd.low[lane], seen.low));
+    seen.high = larger(even.high[lane], larger(odd.high[lane], seen.high));
+  }
+  return seen;
+}
+
+/// The extremes of all variables of some observations, whose values stand together.
+template <class T>
+static void scan_observations(const Observations<T>& data, int64_t first, int64_t end, T* low,
+                              T* high) {
+  const auto scan = [&]<class V>(V, int64_t v) {
+    Extremes<V> seen{load<V>(low + v), load<V>(high + v)};
+    for (int64_t i = first; i < end; ++i) seen.take(load<V>(data.at(v, i)));
+    store(seen.low, low + v), store(seen.high, high + v);
+  };
+  using Pack = PackOf<T>;
+  int64_t v = 0;
+  for (; v + lanes_of<Pack> <= data.variables; v += lanes_of<Pack>) scan(Pack(), v);
+  for (; v < data.variables; ++v) scan(T(), v);
+}
+
+template <class T>
+static int32_t minmax(const rsgSSTask* address, rsgSSEstimateMask estimates, rsgSSMethod method) {
+  if (address == nullptr) return RSG_SS_NO_TASK;
+  const rsgSSTask& task = *address;
+  Observations<T> data{};
+  int64_t n = 0;
+  const int32_t status = read_observations(task, data, n);
+  if (status != RSG_SS_OK) return status;
+  const bool wants_low = (estimates & RSG_SS_MINIMUM) != 0;
+  const bool wants_high = (estimates & RSG_SS_MAXIMUM) != 0;
+  if (wants_low && task.minimum == nullptr) return RSG_SS_NO_MINIMUM;
+  if (wants_high && task.maximum == nullptr) return RSG_SS_NO_MAXIMUM;
+  if ((method & (RSG_SS_FAST | RSG_SS_ONE_PASS)) == 0) return RSG_SS_BAD_METHOD;
+  if (!wants_low && !wants_high) return RSG_SS_OK;
+
+  const int64_t p = data.variables;
+  const Scratch<T> seen(2 * p);
+  if (!seen) return RSG_SS_NO_MEMORY;
+  T *const low = seen.get(), *const high = low + p;
+  const auto minimum = static_cast<T*>(task.minimum), maximum = static_cast<T*>(task.maximum);
+  std::fill_n(low, 2 * p, T{0});
+  if (wants_low) std::copy_n(minimum, p, low);
+  if (wants_high) std::copy_n(maximum, p, high);
+
+  if (data.observation_stride == 1) {
+    for (int64_t v = 0; v < p; ++v) {
+      if (!is_included(task, v)) continue;
+      const Extremes<T> extremes = scan_variable(data.at(v, 0), n, {low[v], high[v]});
+      low[v] = extremes.low, high[v] = extremes.high;
+    }
+  } else {
+    constexpr int64_t tile = 32;  // rows that stay in the cache for all variables
+    for (int64_t i = 0; i < n; i += tile)
+      scan_observations(data, i, std::min(i + tile, n), low, high);
+  }
+  for (int64_t v = 0; v < p; ++v) {
+    if (!is_included(task, v)) continue;
+    if (wants_low) minimum[v] = low[v];
+    if (wants_high) maximum[v] = high[v];
+  }
+  return RSG_SS_OK;
+}
+
+}  // namespace ozr
+
+int32_t _rsgdSSMinmax(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                      const ThreaderTable*) {
+  return ozr::minmax<double>(task, estimates, method);
+}
+int32_t _rsgsSSMinmax(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                      const ThreaderTable*) {
+  return ozr::minmax<float>(task, estimates, method);
+}

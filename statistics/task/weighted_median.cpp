@@ -1,0 +1,88 @@
+// Quantiles of weighted observations, one order for all variables: the weighted median where the
+// order is 0.5.
+//
+// W is the total weight and t = q W the target. Among the sorted observations, c is the weight up
+// to and with the one at which it reaches t.
+#include "frame/scratch.h"
+#include "random/streams/stat_helpers/quick_sort.h"
+#include "statistics/task/task_view.h"
+
+namespace ozr {
+
+/// Values that take their weights along.
+template <class T>
+struct WeightedElements {
+  T *values, *weights;
+  T key(int64_t i) const { return values[i]; }
+  std::pair<T, T> get(int64_t i) const { return {values[i], weights[i]}; }
+  void set(int64_t i, std::pair<T, T> element) const {
+    values[i] = element.first, weights[i] = element.second;
+  }
+};
+
+/// The quantile of sorted observations.
+template <class T>
+static T weighted_quantile(const T* values, const T* weights, int64_t n, T order, T W) {
+  const T t = order * W;
+  const bool odd = n % 2 != 0;
+  T c = 0;
+  int64_t i = 0;
+  for (; i < n; ++i) {
+    c += weights[i];
+    if (c >= t) break;
+  }
+  if (i == n) return values[n - 1];
+
+  const T x = values[i];
+  if (c == t) {
+    if (odd || i == n - 1) return x;
+    int64_t k = i + 1;
+    while (k < n - 1 && !(weights[k] > 0)) ++k;
+    return (x + values[k]) * T{0.5};
+  }
+  const T before = c - weights[i];
+  if (before <= 0 || (odd && before == (W - weights[i]) * order)) return x;
+  int64_t k = i - 1;
+  while (k > 0 && !(weights[k] > 0)) --k;
+  const T y = values[k];
+  return y + ((t - before) / (c - before)) * (x - y);
+}
+
+template <class T>
+static int32_t weighted_median(const rsgSSTask* address) {
+  if (address == nullptr) return RSG_SS_NO_TASK;
+  const rsgSSTask& task = *address;
+  Observations<T> data{};
+  int64_t n = 0;
+  const int32_t status = read_observations(task, data, n);
+  if (status != RSG_SS_OK && status != RSG_SS_BAD_STORAGE) return status;
+  // Unlike elsewhere, every other storage word stands for storage by observation.
+  data = observations_of<T>(task, integer_at(task, task.x_storage) == RSG_SS_BY_VARIABLE,
+                            data.variables, n);
+  if (data.weights == nullptr) return RSG_SS_NO_WEIGHTS;
+  if (task.quantile_orders == nullptr) return RSG_SS_NO_QUANTILE_ORDERS;
+  if (task.quantiles == nullptr) return RSG_SS_NO_QUANTILES;
+
+  const Scratch<T> scratch(2 * n);
+  if (!scratch) return RSG_SS_NO_MEMORY;
+  T W = 0;
+  for (int64_t i = 0; i < n; ++i) W += data.weights[i];
+  const T order = *static_cast<const T*>(task.quantile_orders);
+  const WeightedElements<T> elements{scratch.get(), scratch.get() + n};
+  for (int64_t v = 0; v < data.variables; ++v) {
+    for (int64_t i = 0; i < n; ++i) elements.set(i, {*data.at(v, i), data.weights[i]});
+    quick_sort(elements, n);
+    static_cast<T*>(task.quantiles)[v] =
+        weighted_quantile(elements.values, elements.weights, n, order, W);
+  }
+  return RSG_SS_OK;
+}
+
+}  // namespace ozr
+
+int32_t _rsgdSSWMedian(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod, const ThreaderTable*) {
+  return ozr::weighted_median<double>(task);
+}
+int32_t _rsgsSSWMedian(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod, const ThreaderTable*) {
+  return ozr::weighted_median<float>(task);
+}
