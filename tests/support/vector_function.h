@@ -143,6 +143,7 @@ struct AccuracyRow {
   std::function<Parts<Out, long double>(Parts<In, long double>, Parts<In, long double>)> reference;
   std::vector<Range> ranges;
   Bounds bounds;
+  int32_t count = 20000;
 };
 
 /// References for real functions of one and of two arguments: any precise enough function of long
@@ -180,7 +181,7 @@ std::string describe(T x) {
 /// error of each level with its argument.
 template <class In, class Out>
 void check_accuracy(const AccuracyRow<In, Out>& row) {
-  constexpr int32_t count = 20000;
+  const int32_t count = row.count;
   using Real = RealPart<Out>;
   std::mt19937_64 random(20000717);
   std::vector<In> a(count), b(count);

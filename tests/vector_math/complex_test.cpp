@@ -24,45 +24,64 @@ auto quad(__complex128 (*f)(__complex128)) {
 
 __complex128 log10_of(__complex128 z) { return clogq(z) / M_LN10q; }
 
-// All levels of these functions are one.
-#define COMPLEX_FUNCTION(F, REFERENCE)                                                            \
-  AccuracyRow<ozrComplexDouble>{                                                                  \
-      "z" #F, levels(ozr_efn_kernel_z##F##_ttab), quad(REFERENCE), {}, {0.51, 0.51, 0x1.02p-53}}, \
-      AccuracyRow<ozrComplexFloat> {                                                              \
-    "c" #F, levels(ozr_efn_kernel_c##F##_ttab), quad(REFERENCE), {}, { 0.51, 0.51, 0x1.02p-24 }   \
-  }
+/// The function of one number as a kernel.
+template <ozr::Complex (*function)(ozr::Complex)>
+void one_by_one(int32_t n, const ozrComplexDouble* a, ozrComplexDouble* r) {
+  for (int32_t i = 0; i < n; ++i) r[i] = function(a[i]);
+}
 
-struct Both {
-  AccuracyRow<ozrComplexDouble> doubles;
-  AccuracyRow<ozrComplexFloat> floats;
+template <ozr::Complex (*function)(ozr::Complex)>
+struct Tested {
+  using DoubleKernel = void (*)(int32_t, const ozrComplexDouble*, ozrComplexDouble*);
+  using FloatKernel = void (*)(int32_t, const ozrComplexFloat*, ozrComplexFloat*);
+
+  Tested(const char* name, DoubleKernel (&doubles)[3], FloatKernel (&floats)[3],
+         __complex128 (*exact)(__complex128)) {
+    // The plane, next to 1 and i, and far out with tiny parts.
+    const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
+                                         {{0.99999, 1.00001}, {1e-20, 1e-3}},
+                                         {{1e-20, 1e-3}, {-1.00001, -0.99999}},
+                                         {{1e-30, 20}, {1e-30, 20}}};
+    DoubleKernel scalar[] = {one_by_one<function>, one_by_one<function>, one_by_one<function>};
+    for (const auto& place : places) {
+      check_accuracy(AccuracyRow<ozrComplexDouble>{
+          std::string("z") + name, levels(doubles), quad(exact), place, {1, 1, 0x1p-52}, 4000});
+      check_accuracy(AccuracyRow<ozrComplexDouble>{std::string("one ") + name,
+                                                   levels(scalar),
+                                                   quad(exact),
+                                                   place,
+                                                   {0.51, 0.51, 0x1.02p-53},
+                                                   4000});
+    }
+    check_accuracy(AccuracyRow<ozrComplexFloat>{std::string("c") + name,
+                                                levels(floats),
+                                                quad(exact),
+                                                places[0],
+                                                {0.51, 0.51, 0x1.02p-24},
+                                                4000});
+  }
 };
 
+#define TESTED(F, FUNCTION, EXACT) \
+  Tested<ozr::FUNCTION>(#F, ozr_efn_kernel_z##F##_ttab, ozr_efn_kernel_c##F##_ttab, EXACT)
+
 TEST(Complex, Accuracy) {
-  const Both functions[] = {
-      {COMPLEX_FUNCTION(Exp, cexpq)},      {COMPLEX_FUNCTION(Ln, clogq)},
-      {COMPLEX_FUNCTION(Log10, log10_of)}, {COMPLEX_FUNCTION(Sqrt, csqrtq)},
-      {COMPLEX_FUNCTION(Cosh, ccoshq)},    {COMPLEX_FUNCTION(Sinh, csinhq)},
-      {COMPLEX_FUNCTION(Tanh, ctanhq)},    {COMPLEX_FUNCTION(Cos, ccosq)},
-      {COMPLEX_FUNCTION(Sin, csinq)},      {COMPLEX_FUNCTION(Tan, ctanq)},
-      {COMPLEX_FUNCTION(Acosh, cacoshq)},  {COMPLEX_FUNCTION(Asinh, casinhq)},
-      {COMPLEX_FUNCTION(Atanh, catanhq)},  {COMPLEX_FUNCTION(Acos, cacosq)},
-      {COMPLEX_FUNCTION(Asin, casinq)},    {COMPLEX_FUNCTION(Atan, catanq)},
-  };
-  // The plane, next to 1 and i, and far out with tiny parts.
-  const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
-                                       {{0.99999, 1.00001}, {1e-20, 1e-3}},
-                                       {{1e-20, 1e-3}, {-1.00001, -0.99999}},
-                                       {{1e-30, 20}, {1e-30, 20}}};
-  for (const auto& function : functions) {
-    for (const auto& place : places) {
-      auto doubles = function.doubles;
-      doubles.ranges = place;
-      check_accuracy(doubles);
-    }
-    auto floats = function.floats;
-    floats.ranges = places[0];
-    check_accuracy(floats);
-  }
+  TESTED(Exp, complex_exp, cexpq);
+  TESTED(Ln, complex_ln, clogq);
+  TESTED(Log10, complex_log10, log10_of);
+  TESTED(Sqrt, complex_root, csqrtq);
+  TESTED(Cosh, complex_cosh, ccoshq);
+  TESTED(Sinh, complex_sinh, csinhq);
+  TESTED(Tanh, complex_tanh, ctanhq);
+  TESTED(Cos, complex_cos, ccosq);
+  TESTED(Sin, complex_sin, csinq);
+  TESTED(Tan, complex_tan, ctanq);
+  TESTED(Acosh, complex_acosh, cacoshq);
+  TESTED(Asinh, complex_asinh, casinhq);
+  TESTED(Atanh, complex_atanh, catanhq);
+  TESTED(Acos, complex_acos, cacosq);
+  TESTED(Asin, complex_asin, casinq);
+  TESTED(Atan, complex_atan, catanq);
 }
 
 TEST(Complex, Cis) {

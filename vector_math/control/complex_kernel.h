@@ -1,10 +1,13 @@
-// The kernels of the complex functions that go element by element through a function of one complex
-// number. That function computes with 64-bit significands, so one kernel serves all levels:
+// The kernels of the complex functions. One serves all levels of a function:
 //
-//   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (complex_kernel<complex_cosh, "vcCosh">), 503.15f)
+//   OZR_ONE_KERNEL_FUNCTION(c, Pow, (complex_kernel<complex_power, "vcPow">), 1077.27f)
+//   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (packs<formulas::Cosh, complex_cosh, "vcCosh">), 503.15f)
 //
-// A kernel with a name reports overflow under it: an infinite part where every part of the
-// arguments is finite and not 0.
+// The first goes element by element through a function of one number. The second computes packs by
+// a formula and leaves to that function what the formula cannot finish.
+//
+// With a name, overflow is reported under it: an infinite part where every part of the arguments is
+// finite and not 0.
 #pragma once
 
 #include <algorithm>
@@ -12,8 +15,10 @@
 
 #include "vector_math/control/environment.h"
 #include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
 #include "vector_math/control/packs.h"
 #include "vector_math/control/report.h"
+#include "vector_math/scalar/complex_formulas.h"
 #include "vector_math/scalar/complex_functions.h"
 
 namespace ozr {
@@ -26,13 +31,19 @@ struct ReportName {
   constexpr ReportName(const char (&name)[length]) {
     std::copy_n(name, length, text);
   }
+  constexpr bool given() const { return text[0] != 0; }
 };
+
+template <class Real>
+inline bool is_infinite(Real x) {
+  return bits(magnitude(x)) == bits(std::numeric_limits<Real>::infinity());
+}
 
 /// Neither 0 nor infinite nor a NaN.
 template <class Real>
-inline bool plain_number(Real x) {
-  const auto b = bits(magnitude(x));
-  return b != 0 && b < bits(std::numeric_limits<Real>::infinity());
+inline bool is_plain(Real x) {
+  return bits(magnitude(x)) != 0 &&
+         bits(magnitude(x)) < bits(std::numeric_limits<Real>::infinity());
 }
 
 /// Rounds to the precision of the array, in the caller's environment, where a result of the x87
@@ -48,13 +59,64 @@ inline Element stored_form(Complex value) {
   return r;
 }
 
+// ---- Packs ----
+
+template <Reach reach, class V>
+inline MaskOf<V> beyond(V x) {
+  using Real = RealOf<V>;
+  constexpr bool wide = std::is_same_v<Real, double>;
+  constexpr double exponent = wide ? 350 : 88, angle = 90112;
+  constexpr double square = wide ? 0x1p400 : std::numeric_limits<float>::max();
+  constexpr double end = reach == Reach::exponent ? exponent
+                         : reach == Reach::angle  ? angle
+                                                  : square;
+  const MaskOf<V> far = magnitude_from(x, top_of(static_cast<Real>(end)));
+  if constexpr (reach != Reach::square || !wide) return far;
+  const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-400); };
+  return far | (test_tops(small, x) & (x != V{}));
+}
+
+template <class Formula, auto function, ReportName report, class Element>
+struct ComplexLevel {
+  using Real = decltype(Element::re);
+  static constexpr const char* name = report.text;
+  static constexpr Environment environment = {.sse = SseRegister::plain, .x87 = 0x300};
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const auto formula = [](auto a, auto b, auto& r, auto& i) {
+      const auto value = Formula::template of<PairNumbers<decltype(a)>>(a, b);
+      r = value.re, i = value.im;
+    };
+    if constexpr (std::is_same_v<Real, double>)
+      formula(x, y, re, im);
+    else
+      in_double(formula, x, y, re, im);
+    return beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y) | (re != re);
+  }
+
+  static int32_t special(Real x, Real y, Real& re, Real& im) {
+    const Element r = stored_form<Element>(function({x, y}));
+    re = r.re, im = r.im;
+    const bool overflow =
+        report.given() && is_plain(x) && is_plain(y) && (is_infinite(re) || is_infinite(im));
+    return overflow ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+  }
+};
+
+template <class Formula, auto function, ReportName report = ReportName{}, class Element>
+void packs(int32_t n, const Element* a, Element* r) {
+  kernel<ComplexLevel<Formula, function, report, Element>>(n, a, r);
+}
+
+// ---- Element by element ----
+
 /// The function's arguments are the elements behind the pointers, and a value that stands for all
 /// elements.
-template <auto function, ReportName name, class Element, class... Inputs>
+template <auto function, ReportName report, class Element, class... Inputs>
 inline void walk_complex(int32_t n, const Element* a, const Element* b, Element* r,
                          Inputs... inputs) {
   const EnvironmentGuard<extended_environment> guard;
-  const auto widened = [](Element x) { return Complex{x.re, x.im}; };
   for (int32_t i = 0; i < n; ++i) {
     const auto at = [i](auto input) {
       if constexpr (std::is_pointer_v<decltype(input)>)
@@ -62,30 +124,27 @@ inline void walk_complex(int32_t n, const Element* a, const Element* b, Element*
       else
         return input;
     };
-    const bool all_plain = ((plain_number(at(inputs).re) && plain_number(at(inputs).im)) && ...);
-    const Element value = stored_form<Element>(function(widened(at(inputs))...));
+    const bool all_plain = ((is_plain(at(inputs).re) && is_plain(at(inputs).im)) && ...);
+    const Element value = stored_form<Element>(function(Complex{at(inputs).re, at(inputs).im}...));
     r[i] = value;
-    if constexpr (name.text[0] != 0) {
-      const auto infinite = [](auto x) { return !is_nan(x) && !plain_number(x) && x != 0; };
-      if (all_plain && (infinite(value.re) || infinite(value.im)))
-        report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r, name.text);
-    }
+    if (report.given() && all_plain && (is_infinite(value.re) || is_infinite(value.im)))
+      report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r, report.text);
   }
 }
 
-template <auto function, ReportName name = ReportName{}, class Element>
+template <auto function, ReportName report = ReportName{}, class Element>
 void complex_kernel(int32_t n, const Element* a, Element* r) {
-  walk_complex<function, name>(n, a, a, r, a);
+  walk_complex<function, report>(n, a, a, r, a);
 }
 
-template <auto function, ReportName name, class Element>
+template <auto function, ReportName report, class Element>
 void complex_kernel(int32_t n, const Element* a, const Element* b, Element* r) {
-  walk_complex<function, name>(n, a, b, r, a, b);
+  walk_complex<function, report>(n, a, b, r, a, b);
 }
 
-template <auto function, ReportName name, class Element>
+template <auto function, ReportName report, class Element>
 void complex_kernel(int32_t n, const Element* a, Element b, Element* r) {
-  walk_complex<function, name>(n, a, a, r, a, b);
+  walk_complex<function, report>(n, a, a, r, a, b);
 }
 
 }  // namespace ozr

@@ -273,12 +273,16 @@ inline MaskOf<V> odd_lanes(BitsOf<V> n) {
 // integer. Its order is that of the values from +0 over +infinity to the NaNs; everything with a
 // sign is below 0.
 
+template <class Real>
+constexpr int32_t top_of(Real x) {
+  return static_cast<int32_t>(bits(x) >> (sizeof(Real) * 8 - 32));
+}
+
 /// Applies a test of integers to the tops of all lanes of one or more packs.
 template <class Test, class V, class... Packs>
 inline MaskOf<V> test_tops(Test test, V x, Packs... more) {
   if constexpr (lanes_of<V> == 1) {
-    const auto top = [](V v) { return static_cast<int32_t>(bits(v) >> (sizeof(V) * 8 - 32)); };
-    return test(top(x), top(more)...);
+    return test(top_of(x), top_of(more)...);
   } else {
     const MaskOf<Float4> words =
         test(std::bit_cast<MaskOf<Float4>>(x), std::bit_cast<MaskOf<Float4>>(more)...);
@@ -292,8 +296,7 @@ inline MaskOf<V> test_tops(Test test, V x, Packs... more) {
 template <class V, class... Packs>
 inline BitsOf<V> count_tops_below(V right, Packs... left) {
   if constexpr (lanes_of<V> == 1) {
-    const auto top = [](V v) { return static_cast<int32_t>(bits(v) >> (sizeof(V) * 8 - 32)); };
-    return ((top(left) < top(right)) + ...);
+    return ((top_of(left) < top_of(right)) + ...);
   } else {
     const auto words = std::bit_cast<MaskOf<Float4>>(right);
     const MaskOf<Float4> count = -((std::bit_cast<MaskOf<Float4>>(left) < words) + ...);

@@ -11,6 +11,11 @@ struct TwoPart {
   V high, low;
 };
 
+template <class V>
+inline V value_of(TwoPart<V> x) {
+  return x.high + x.low;
+}
+
 /// a + b, for |a| >= |b| or a = 0.
 template <class V>
 inline TwoPart<V> ordered_sum(V a, V b) {
@@ -42,29 +47,47 @@ inline TwoPart<V> exact_product(V a, V b) {
   return {p, ((ah * bh - p) + ah * bl + al * bh) + al * bl};
 }
 
+/// x^2 for a number without a low part.
+template <class V>
+inline TwoPart<V> exact_square(V x) {
+  const V p = x * x;
+  const auto [high, low] = halve(x);
+  return {p, ((high * high - p) + (high + high) * low) + low * low};
+}
+
+// The low parts of these results are a few units in the last place of the high parts: what comes next
+// takes them as they are, without another sum.
+
 template <class V>
 inline TwoPart<V> operator+(TwoPart<V> a, TwoPart<V> b) {
   const auto s = exact_sum(a.high, b.high);
-  return ordered_sum(s.high, s.low + (a.low + b.low));
+  return {s.high, s.low + (a.low + b.low)};
 }
 
 template <class V>
 inline TwoPart<V> operator*(TwoPart<V> a, TwoPart<V> b) {
   const auto p = exact_product(a.high, b.high);
-  return ordered_sum(p.high, p.low + (a.high * b.low + a.low * b.high));
+  return {p.high, p.low + (a.high * b.low + a.low * b.high)};
 }
 
 template <class V>
 inline TwoPart<V> operator/(TwoPart<V> a, TwoPart<V> b) {
-  const V q = a.high / b.high;
+  const V inverse = 1.0 / b.high, q = a.high * inverse;
   const auto p = exact_product(q, b.high);
-  const V rest = (((a.high - p.high) - p.low) + a.low) - q * b.low;
-  return ordered_sum(q, rest / b.high);
+  return {q, ((((a.high - p.high) - p.low) + a.low) - q * b.low) * inverse};
 }
 
 template <class V>
 inline TwoPart<V> operator-(TwoPart<V> a) {
   return {-a.high, -a.low};
+}
+
+/// 1/2s to a hundredth, which is enough for the rest of a root: an estimate from the encoding, and
+/// one step of Newton's.
+template <class V>
+inline V half_inverse(V s) {
+  const V y = from_bits<V>(0x7FDE6238502484BA - bits(s));
+  return y * (1.0 - 0.5 * (s * y));
 }
 
 }  // namespace ozr

@@ -33,21 +33,25 @@ inline V natural_log(V x) {
   return (k * 0.6931471805598903 + log_r) + (q + q * q * (q * one_over(3.0) - 0.5));
 }
 
-/// ln(x 2^shift) for x from 1.1 up, to the last place of a double but for 1/50.
+/// ln(x 2^shift), to the last place of a double but for 1/50, also where it is small.
 template <class V>
-inline V natural_log(TwoPart<V> x, double shift = 0) {
+inline TwoPart<V> log_in_parts(TwoPart<V> x, double shift = 0) {
   const auto [m, k, j] = split_binade<true>(x.high, shift);
   const V m_low = x.low * from_bits<V>((BitsOf<V>{} + 0x7FE0000000000000) -
                                        (bits(x.high) & 0x7FF0000000000000));
   const auto [r, log_high, log_low] = look_up<V>(ln_parts_512, j);
-  const V m_high = from_bits<V>(bits(m) & ~uint64_t{0xFFFFFFFF});
-  const V a = m_high * r - 1.0, b = ((m - m_high) + m_low) * r, q = a + b;
+  const V m_high = round_by_adding(m, 0x1.8p32).value;
+  const V a = m_high * r - 1.0, b = (m - m_high) * r, c = m_low * r, q = a + (b + c);
   const V qq = q * q;
   const V tail = ((0.2000001934420511 * q - 0.2500001988694339) * qq +
                   (0.3333333333332741 * q - 0.49999999999995254)) *
                  qq;
-  return ((tail + (k * 5.497923018708371e-14 + log_low)) + b) +
-         (a + (k * 0.6931471805598903 + log_high));
+  const TwoPart<V> leading = ordered_sum(a + (k * 0.6931471805598903 + log_high), b);
+  return {leading.high, leading.low + (tail + (k * 5.497923018708371e-14 + log_low) + c)};
+}
+template <class V>
+inline V natural_log(TwoPart<V> x, double shift = 0) {
+  return value_of(log_in_parts(x, shift));
 }
 
 }  // namespace ozr

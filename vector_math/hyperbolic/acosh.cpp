@@ -10,7 +10,7 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/natural_log.h"
-#include "vector_math/hyperbolic/root_and_log.h"
+#include "vector_math/hyperbolic/short_log.h"
 
 namespace ozr {
 namespace {

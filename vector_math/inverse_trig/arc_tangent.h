@@ -103,6 +103,12 @@ struct LowAngle {
 struct HighAngle {
   template <class V>
   static V angle(V a, V b) {
+    return with_sign_of(a, value_of(in_parts(a, b)));
+  }
+
+  /// The angle of (b, |a|), from 0 to pi, turned by a small angle if one is given.
+  template <class V, class... Turn>
+  static TwoPart<V> in_parts(V a, V b, Turn... turn) {
     const V x = magnitude(b), y = magnitude(a);
     // The row goes by the upper halves alone.
     const BitsOf<V> row =
@@ -122,11 +128,15 @@ struct HighAngle {
                          0.07692257854969578, 0.11111111053617004, 0.19999999999992654);
     const V even = horner(w, -0.031836245158999729, -0.051990191991189393, -0.066658806620043712,
                           -0.09090906973094913, -0.14285714284797371, -0.33333333333333315);
-    const V tail = (odd * z + even) * z * t;
+    const V low = (odd * z + even) * z * t + ((t_low + arc_low) + ... + flip_sign(turn, bits(b)));
+    const TwoPart<V> arc = ordered_sum(arc_high, t);
+
+    // The points on the left have pi less the angle.
     const MaskOf<V> left = b < V{};
-    const V low = (t_low + arc_low) + select<V>(left, all_lanes<V>(-1.2246741164581576e-16), V{});
-    const V arc = (t + (tail + low)) + arc_high;
-    return with_sign_of(a, select<V>(left, 3.1415926535897931 - arc, arc));
+    const TwoPart<V> opposite = ordered_sum(all_lanes<V>(3.1415926535897931), -arc.high);
+    const V arc_rest = arc.low + low;
+    return {select(left, opposite.high, arc.high),
+            select(left, (opposite.low + 1.2246467991473532e-16) - arc_rest, arc_rest)};
   }
 };
 

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "vector_math/scalar/extended.h"
+#include "vector_math/scalar/complex_formulas.h"
 
 namespace ozr {
 namespace {
@@ -26,6 +26,13 @@ double either_nan(double x, double y) { return quieted(is_nan(x) ? x : y); }
 
 Complex rounded(Extended re, Extended im) {
   return {static_cast<double>(re), static_cast<double>(im)};
+}
+
+/// The formula in 80-bit numbers.
+template <class Formula>
+Complex wide(double x, double y) {
+  const auto [re, im] = Formula::template of<ExtendedNumbers>(x, y);
+  return {re, im};
 }
 
 /// Beyond this e^x times any nonzero sine or cosine of a double overflows, and e^-x times any of
@@ -94,9 +101,7 @@ Complex complex_exp(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {x == infinity ? infinity : other, other};
   }
-  const Extended e = extended_exp(within_exp(x));
-  const auto [sine, cosine] = extended_sine_cosine(y);
-  return rounded(e * cosine, e * sine);
+  return wide<formulas::Exp>(within_exp(x), y);
 }
 
 Complex complex_ln(Complex z) {
@@ -138,9 +143,7 @@ Complex complex_cosh(Complex z) {
     if (!zero(x)) return {infinite(x) ? infinity : other, other};
     return {other, is_nan(y) ? opposite(x) : with_sign(0, negative(x) == negative(y) ? 1 : -1)};
   }
-  const auto [sinh, cosh] = extended_sinh_cosh(within_exp(x));
-  const auto [sine, cosine] = extended_sine_cosine(y);
-  return rounded(cosh * cosine, sinh * sine);
+  return wide<formulas::Cosh>(within_exp(x), y);
 }
 
 Complex complex_sinh(Complex z) {
@@ -150,9 +153,7 @@ Complex complex_sinh(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {zero(x) || infinite(x) ? x : other, other};
   }
-  const auto [sinh, cosh] = extended_sinh_cosh(within_exp(x));
-  const auto [sine, cosine] = extended_sine_cosine(y);
-  return rounded(sinh * cosine, cosh * sine);
+  return wide<formulas::Sinh>(within_exp(x), y);
 }
 
 Complex complex_tanh(Complex z) {
@@ -163,41 +164,12 @@ Complex complex_tanh(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {other, other};
   }
-  const auto [sinh, cosh] = extended_sinh_cosh(within_exp(x));
-  const auto [sine, cosine] = extended_sine_cosine(y);
-  const Extended inverse = 1 / (sinh * sinh + cosine * cosine);
-  return rounded(sinh * cosh * inverse, sine * cosine * inverse);
+  return wide<formulas::Tanh>(within_exp(x), y);
 }
 
 Complex complex_cos(Complex z) { return complex_cosh(rotated(z)); }
 Complex complex_sin(Complex z) { return rotated_back(complex_sinh(rotated(z))); }
 Complex complex_tan(Complex z) { return rotated_back(complex_tanh(rotated(z))); }
-
-namespace {
-
-/// The ellipse through (a, b), a and b not negative, with foci +-1 and half axes A and B:
-///
-///   a = A cos t,  b = B sin t,  log = arcosh A,  opposite = A sin t = sqrt(A^2 - a^2)
-///
-/// A - 1 and A - a are sums of positive terms, in which nothing cancels.
-struct Ellipse {
-  Extended log, opposite;
-};
-[[gnu::always_inline]] inline Ellipse ellipse_through(Extended a, Extended b) {
-  const Extended bb = b * b, beyond = a + 1, within = std::fabs(a - 1);
-  const Extended r = __builtin_sqrtl(beyond * beyond + bb),
-                 s = __builtin_sqrtl(within * within + bb);
-  const Extended axis = (r + s) * 0.5;
-  // r - (a + 1), and the greater and the smaller of s - (a - 1) and s + (a - 1).
-  const Extended from_far = bb / (r + beyond), greater = s + within;
-  const Extended less = greater == 0 ? 0 : bb / greater;
-  const Extended axis_less_1 = ((a < 1 ? less : greater) + from_far) * 0.5;
-  const Extended axis_less_a = ((a < 1 ? greater : less) + from_far) * 0.5;
-  return {extended_log1p(axis_less_1 + __builtin_sqrtl((axis + 1) * axis_less_1)),
-          __builtin_sqrtl((axis + a) * axis_less_a)};
-}
-
-}  // namespace
 
 Complex complex_acos(Complex z) {
   const auto [x, y] = z;
@@ -209,9 +181,7 @@ Complex complex_acos(Complex z) {
   }
   if (!finite(x) || !finite(y))
     return {static_cast<double>(angle(magnitude(y), x)), -with_sign(infinity, y)};
-  const auto [log, opposite] = ellipse_through(magnitude(x), magnitude(y));
-  const auto [re, im] = rounded(extended_angle(opposite, x), log);
-  return {re, with_sign(im, -y)};
+  return wide<formulas::Acos>(x, y);
 }
 
 Complex complex_acosh(Complex z) {
@@ -221,9 +191,7 @@ Complex complex_acosh(Complex z) {
     return {infinite(x) || infinite(y) ? infinity : other, other};
   }
   if (!finite(x) || !finite(y)) return {infinity, static_cast<double>(angle(y, x))};
-  const auto [log, opposite] = ellipse_through(magnitude(x), magnitude(y));
-  const auto [re, im] = rounded(log, extended_angle(opposite, x));
-  return {re, with_sign(im, y)};
+  return wide<formulas::Acosh>(x, y);
 }
 
 Complex complex_asinh(Complex z) {
@@ -235,14 +203,9 @@ Complex complex_asinh(Complex z) {
   }
   if (!finite(x) || !finite(y))
     return {with_sign(infinity, x), static_cast<double>(angle(y, magnitude(x)))};
-  const auto [log, opposite] = ellipse_through(magnitude(y), magnitude(x));
-  const auto [re, im] = rounded(log, extended_angle(magnitude(y), opposite));
-  return {with_sign(re, x), with_sign(im, y)};
+  return wide<formulas::Asinh>(x, y);
 }
 
-/// With |x| in the place of x, which changes the sign of the real part alone:
-///
-///   re = ln(1 + 4x / ((1 - x)^2 + y^2)) / 4,  im = angle of ((1 - x) (1 + x) - y^2, 2y) / 2
 Complex complex_atanh(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
@@ -251,12 +214,8 @@ Complex complex_atanh(Complex z) {
     return {zero(x) || infinite(x) ? with_sign(0, x) : other, other};
   }
   if (!finite(x) || !finite(y)) return {with_sign(0, x), with_sign(1.5707963267948966, y)};
-  const Extended a = magnitude(x), b = y, bb = b * b, rest = 1 - a;
-  const Extended distance = rest * rest + bb;
-  if (distance == 0) return {with_sign(infinity, x), y};
-  const auto [re, im] = rounded(extended_log1p(4 * a / distance) * 0.25,
-                                extended_angle(2 * b, rest * (1 + a) - bb) * 0.5);
-  return {with_sign(re, x), im};
+  if (magnitude(x) == 1 && zero(y)) return {with_sign(infinity, x), y};
+  return wide<formulas::Atanh>(x, y);
 }
 
 Complex complex_asin(Complex z) { return rotated_back(complex_asinh(rotated(z))); }

@@ -69,11 +69,9 @@ struct CdfNormInv {
 template <class Function, class V>
 MaskOf<V> unfinished(V x) {
   using Real = RealOf<V>;
-  const auto top = [](double value) {
-    return static_cast<int32_t>(bits(static_cast<Real>(value)) >> (sizeof(Real) * 8 - 32));
-  };
-  if constexpr (Function::low < 0) return magnitude_from(x, top(Function::high));
-  return top_outside(x, top(Function::least), top(Function::high) - 1);
+  constexpr int32_t high = top_of(static_cast<Real>(Function::high));
+  if constexpr (Function::low < 0) return magnitude_from(x, high);
+  return top_outside(x, top_of(static_cast<Real>(Function::least)), high - 1);
 }
 
 /// t of the polynomial and its row.

@@ -3,11 +3,11 @@
 
 namespace ozr {
 
-OZR_ONE_KERNEL_FUNCTION(c, Cos, (complex_kernel<complex_cos, "vcCos">), 545.64f)
-OZR_ONE_KERNEL_FUNCTION(z, Cos, (complex_kernel<complex_cos, "vzCos">), 520.35f)
-OZR_ONE_KERNEL_FUNCTION(c, Sin, (complex_kernel<complex_sin, "vcSin">), 572.72f)
-OZR_ONE_KERNEL_FUNCTION(z, Sin, (complex_kernel<complex_sin, "vzSin">), 543.27f)
-OZR_ONE_KERNEL_FUNCTION(c, Tan, complex_kernel<complex_tan>, 649.15f)
-OZR_ONE_KERNEL_FUNCTION(z, Tan, complex_kernel<complex_tan>, 620.36f)
+OZR_ONE_KERNEL_FUNCTION(c, Cos, (packs<formulas::Cos, complex_cos, "vcCos">), 545.64f)
+OZR_ONE_KERNEL_FUNCTION(z, Cos, (packs<formulas::Cos, complex_cos, "vzCos">), 520.35f)
+OZR_ONE_KERNEL_FUNCTION(c, Sin, (packs<formulas::Sin, complex_sin, "vcSin">), 572.72f)
+OZR_ONE_KERNEL_FUNCTION(z, Sin, (packs<formulas::Sin, complex_sin, "vzSin">), 543.27f)
+OZR_ONE_KERNEL_FUNCTION(c, Tan, (packs<formulas::Tan, complex_tan>), 649.15f)
+OZR_ONE_KERNEL_FUNCTION(z, Tan, (packs<formulas::Tan, complex_tan>), 620.36f)
 
 }  // namespace ozr

@@ -151,7 +151,8 @@ SineCosine sine_cosine(double x) {
   const uint32_t j = static_cast<uint32_t>(k.integer) + 16 * static_cast<uint32_t>(turns.quarters);
   // The rows go by pi/64; a cosine is the sine a quarter turn on.
   const auto sine_from = [&](uint32_t row) {
-    return sine_beyond<double>(look_up<double>(sine_rows_128, row % 64 * 2), {t, t_low}, terms);
+    return value_of(
+        sine_beyond<double>(look_up<double>(sine_rows_128, row % 64 * 2), {t, t_low}, terms));
   };
   return {sine_from(j), sine_from(j + 16)};
 }

@@ -40,14 +40,40 @@ struct SineTerms {
 ///
 /// The leading terms are added with the errors of their sums.
 template <class V>
-inline V sine_beyond(Quad<V> row, TwoPart<V> rest, SineTerms<V> terms) {
+inline TwoPart<V> sine_beyond(Quad<V> row, TwoPart<V> rest, SineTerms<V> terms) {
   const auto [slope_low, sine_high, sine_low, slope_high] = row;
   const V t = rest.high, slope = slope_low + slope_high;
   const V leading = t * slope_high, trailing = slope_low * t;
   const V q = sine_high + leading, sum = trailing + q;
   const V errors = ((q - sum) + trailing) + ((sine_high - q) + leading);
   const V correction = rest.low * (slope - t * sine_high) + sine_low;
-  return sum + ((terms.cosine * sine_high + (terms.sine * slope + errors)) + correction);
+  return {sum, (terms.cosine * sine_high + (terms.sine * slope + errors)) + correction};
+}
+
+template <class V>
+struct SineCosineParts {
+  TwoPart<V> sine, cosine;
+};
+
+/// sin x and cos x for |x| up to 90112, by steps of pi/64.
+template <class V>
+inline SineCosineParts<V> sine_cosine_in_parts(V x) {
+  constexpr double part1 = 0.049087385210441425, part2 = 1.8990939082199894e-12,
+                   part3 = 6.319582027487346e-23;  // of pi/64
+  const V v = magnitude(x);
+  const Rounded<V> k = round_by_adding(v * 20.371832715762604, 0x1.8p52);
+  const V u = v - k.value * part1;  // exact
+  const V t = u - k.value * part2;
+  const TwoPart<V> rest = {t, ((u - t) - k.value * part2) - k.value * part3};
+  const V z = t * t;
+  const SineTerms<V> terms = {
+      horner(z, -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
+      horner(z, -one_over(720.0), one_over(24.0), -0.5) * z};
+  const auto sine_from = [&](BitsOf<V> row) {
+    return sine_beyond<V>(look_up<V>(sine_rows_128, row & 127), rest, terms);
+  };
+  const TwoPart<V> sine = sine_from(k.integer);
+  return {{flip_sign(sine.high, bits(x)), flip_sign(sine.low, bits(x))}, sine_from(k.integer + 32)};
 }
 
 /// The answer of a periodic function for NaNs and infinities; false for numbers.

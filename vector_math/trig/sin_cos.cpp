@@ -85,7 +85,7 @@ V by_512_rows(BitsOf<V> j, TwoPart<V> rest) {
   const SineTerms<V> terms = {horner(z, 0.008333322932609515, -0.1666666666665455) * z * t,
                               horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z};
   const BitsOf<V> row = wave == Wave::cosine ? j + 128 : j;  // a quarter turn on
-  return sine_beyond<V>(look_up<V>(sine_rows_512, row & 511), rest, terms);
+  return value_of(sine_beyond<V>(look_up<V>(sine_rows_512, row & 511), rest, terms));
 }
 
 /// Any element of a block that holds a large one.

@@ -93,22 +93,8 @@ struct High {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
-    constexpr double part1 = 0.049087385210441425, part2 = 1.8990939082199894e-12,
-                     part3 = 6.319582027487346e-23;  // of pi/64
-    const V v = magnitude(x);
-    const Rounded<V> k = round_by_adding(v * 20.371832715762604, 0x1.8p52);
-    const V u = v - k.value * part1;  // exact
-    const V t = u - k.value * part2;
-    const TwoPart<V> rest = {t, ((u - t) - k.value * part2) - k.value * part3};
-    const V z = t * t;
-    const SineTerms<V> terms = {
-        horner(z, -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
-        horner(z, -one_over(720.0), one_over(24.0), -0.5) * z};
-    const auto sine_from = [&](BitsOf<V> row) {
-      return sine_beyond<V>(look_up<V>(sine_rows_128, row & 127), rest, terms);
-    };
-    sine = flip_sign(sine_from(k.integer), bits(x));
-    cosine = sine_from(k.integer + 32);
+    const auto both = sine_cosine_in_parts(x);
+    sine = value_of(both.sine), cosine = value_of(both.cosine);
     return magnitude_from(x, 0x40F60000);  // 90112
   }
   static int32_t special(double x, double& sine, double& cosine) {

@@ -1,18 +1,10 @@
-// The square root in two parts and the short logarithm behind the inverse hyperbolic functions.
+// The short logarithm behind the inverse hyperbolic functions.
 #pragma once
 
 #include "vector_math/control/two_part.h"
 #include "vector_math/hyperbolic/hyperbolic_tables.h"
 
 namespace ozr {
-
-/// 1/2s to a hundredth, which is enough for the rest of a root: an estimate from the encoding, and
-/// one step of Newton's.
-template <class V>
-inline V half_inverse(V s) {
-  const V y = from_bits<V>(0x7FDE6238502484BA - bits(s));
-  return y * (1.0 - 0.5 * (s * y));
-}
 
 /// ln x of a positive number by 256 rows; k is counted from the bias.
 template <class V>
