@@ -141,8 +141,16 @@ enum {
   RSG_SS_BAD_ID = -3,
   RSG_SS_NO_MEMORY = -4000,
   RSG_SS_BAD_STORAGE = -4003,
+  RSG_SS_FEW_INLIERS = -4026, /* too few observations keep a weight */
   RSG_SS_BAD_METHOD = -4029,
+  RSG_SS_NO_GROUPS = -4030, /* neither the groups of the observations nor the requested ones */
   RSG_SS_NO_TASK = -4031,
+  RSG_SS_BAD_GROUP = -4038,
+  RSG_SS_NO_EIGENVALUES = -4072, /* none is large enough to repair a correlation matrix */
+  RSG_SS_BAD_PARTITION = -4073,  /* no variables, or none to condition on */
+  RSG_SS_PARTIAL_FACTOR_FAILED = -5010,
+  RSG_SS_PARTIAL_INVERSE_FAILED = -5011,
+  RSG_SS_COR_EIGENVALUES_FAILED = -5030,
   OZR_SS_SLOTS(OZR_SS_CODE, OZR_SS_NOTHING)
 };
 #undef OZR_SS_CODE
@@ -174,9 +182,13 @@ typedef uint64_t rsgSSEstimateMask;
 #define RSG_SS_MINIMUM 0x400u
 #define RSG_SS_MAXIMUM 0x800u
 #define RSG_SS_COV 0x1000u
-#define RSG_SS_COR 0x2000u /* with the variances on its diagonal */
+#define RSG_SS_COR 0x2000u        /* with the variances on its diagonal */
+#define RSG_SS_POOLED_COV 0x4000u /* with the pooled mean */
+#define RSG_SS_GROUP_COVS 0x8000u /* with the groups' means */
 #define RSG_SS_QUANTILES 0x10000u
 #define RSG_SS_ORDER_STATISTICS 0x20000u
+#define RSG_SS_PARTIAL_COV 0x100000u
+#define RSG_SS_PARTIAL_COR 0x200000u /* with the partial variances on its diagonal */
 #define RSG_SS_SUM 0x2000000u
 #define RSG_SS_RAW_SUM_2 0x4000000u
 #define RSG_SS_RAW_SUM_3 0x8000000u
@@ -184,12 +196,18 @@ typedef uint64_t rsgSSEstimateMask;
 #define RSG_SS_CENTRAL_SUM_2 0x20000000u
 #define RSG_SS_CENTRAL_SUM_3 0x40000000u
 #define RSG_SS_CENTRAL_SUM_4 0x80000000u
-#define RSG_SS_CROSS_PRODUCT 0x100000000u /* of the deviations from the means */
+#define RSG_SS_CROSS_PRODUCT 0x100000000u        /* of the deviations from the means */
+#define RSG_SS_MEDIAN_ABS_DEVIATION 0x200000000u /* the median of |x - median| */
+#define RSG_SS_MEAN_ABS_DEVIATION 0x400000000u   /* the mean of |x - mean| */
 
 typedef uint64_t rsgSSMethod;
 enum {
-  RSG_SS_FAST = 0x1,         /* moments from sums of powers: wants means that are not far from 0 */
-  RSG_SS_ONE_PASS = 0x2,     /* moments carried along with the mean: exact for every offset */
+  RSG_SS_FAST = 0x1,     /* moments from sums of powers: wants means that are not far from 0 */
+  RSG_SS_ONE_PASS = 0x2, /* moments carried along with the mean: exact for every offset */
+  RSG_SS_PARAMETRIZE_COR = 0x4,
+  RSG_SS_ROBUST_COV = 0x8,
+  RSG_SS_IMPUTE = 0x10,
+  RSG_SS_FIND_OUTLIERS = 0x20,
   RSG_SS_STREAM = 0x40,      /* streaming quantiles: adds the observations, gives estimates */
   RSG_SS_STREAM_ONLY = 0x80, /* adds the observations */
   RSG_SS_KNOWN_MEAN = 0x100, /* moments about the mean that the task holds */
@@ -263,6 +281,21 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
 
 OZR_DECLARE_STATISTICS(d, double)
 OZR_DECLARE_STATISTICS(s, float)
+
+#define OZR_DECLARE_ROBUST_STATISTICS(P)                                                          \
+  /* Means and covariances of groups of observations, and the pooled covariance within them. */   \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSPooledCovariance;                                            \
+  /* Covariance and correlation of the variables of index 1 without the influence of those of     \
+   * index -1, from the covariance or correlation that the task holds. */                         \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSPartialCovariance;                                           \
+  /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, as the task's own slots say. \
+   * Estimates and method are not looked at. */                                                   \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSMahDistance;                                                 \
+  /* Repairs a correlation matrix that is not positive definite. */                               \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSCorParametrization;
+
+OZR_DECLARE_ROBUST_STATISTICS(d)
+OZR_DECLARE_ROBUST_STATISTICS(s)
 
 /* Sets integers by their id, in tasks of either precision. */
 OZR_EXPORT int32_t __rsgiSSEditTask(rsgSSTask* task, int64_t id, const void* address);

@@ -10,20 +10,21 @@ namespace test {
 
 template <class T>
 struct Statistics;
-template <>
-struct Statistics<double> {
-  static constexpr auto basic = _rsgdSSBasic;
-  static constexpr auto minmax = _rsgdSSMinmax;
-  static constexpr auto quantiles = _rsgdSSQuantiles;
-  static constexpr auto weighted_median = _rsgdSSWMedian;
-};
-template <>
-struct Statistics<float> {
-  static constexpr auto basic = _rsgsSSBasic;
-  static constexpr auto minmax = _rsgsSSMinmax;
-  static constexpr auto quantiles = _rsgsSSQuantiles;
-  static constexpr auto weighted_median = _rsgsSSWMedian;
-};
+#define OZR_TEST_STATISTICS(P, T)                                             \
+  template <>                                                                 \
+  struct Statistics<T> {                                                      \
+    static constexpr auto basic = _rsg##P##SSBasic;                           \
+    static constexpr auto minmax = _rsg##P##SSMinmax;                         \
+    static constexpr auto quantiles = _rsg##P##SSQuantiles;                   \
+    static constexpr auto weighted_median = _rsg##P##SSWMedian;               \
+    static constexpr auto group_covariance = _rsg##P##SSPooledCovariance;     \
+    static constexpr auto partial_covariance = _rsg##P##SSPartialCovariance;  \
+    static constexpr auto repair_correlation = _rsg##P##SSCorParametrization; \
+    static constexpr auto distances = _rsg##P##SSMahDistance;                 \
+  };
+OZR_TEST_STATISTICS(d, double)
+OZR_TEST_STATISTICS(s, float)
+#undef OZR_TEST_STATISTICS
 
 /// Observations with a task that describes them; its results are set by hand.
 template <class T>

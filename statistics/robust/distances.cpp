@@ -1,0 +1,106 @@
+#include "statistics/robust/distances.h"
+
+#include <cmath>
+
+#include "statistics/robust/estimate.h"
+#include "statistics/robust/vectors.h"
+
+namespace ozr {
+
+/// With Y the centred observations, one symmetric multiply gives Z = A Y, and d^2 is the product of
+/// the columns of both. They have the storage of the data, so that every loop runs along it.
+template <class T>
+void block_distances(const Observations<T>& data, const Centre<T>& centre, int64_t first,
+                     int64_t count, T* work, T* distances) {
+  const int64_t p = data.variables;
+  T *const Y = work, *const Z = Y + count * p;
+  const T one = 1, zero = 0;
+  if (data.variable_stride == 1) {
+    for (int64_t k = 0; k < count; ++k) {
+      const T* const x = data.at(0, first + k);
+      for_elements<T>(p, [&](auto pack, int64_t v) {
+        using V = decltype(pack);
+        store(load<V>(x + v) - load<V>(centre.mean + v), Y + k * p + v);
+      });
+    }
+    LinearAlgebra<T>::symm("L", "U", &p, &count, &one, centre.inverse_cov, &p, Y, &p, &zero, Z, &p,
+                           1, 1);
+    for (int64_t k = 0; k < count; ++k) distances[k] = std::sqrt(dot(p, Y + k * p, Z + k * p));
+    return;
+  }
+  for (int64_t v = 0; v < p; ++v) {
+    const T* const x = data.at(v, first);
+    for_elements<T>(count, [&](auto pack, int64_t k) {
+      using V = decltype(pack);
+      store(load<V>(x + k) - centre.mean[v], Y + v * count + k);
+    });
+  }
+  LinearAlgebra<T>::symm("R", "U", &count, &p, &one, centre.inverse_cov, &p, Y, &count, &zero, Z,
+                         &count, 1, 1);
+  for_elements<T>(count, [&](auto pack, int64_t k) {
+    using V = decltype(pack);
+    V square = all_lanes<V>(0);
+    for (int64_t v = 0; v < p; ++v)
+      square = square + load<V>(Y + v * count + k) * load<V>(Z + v * count + k);
+    store(square_root(square), distances + k);
+  });
+}
+
+template void block_distances(const Observations<double>&, const Centre<double>&, int64_t, int64_t,
+                              double*, double*);
+template void block_distances(const Observations<float>&, const Centre<float>&, int64_t, int64_t,
+                              float*, float*);
+
+/// One observation without a multiply: every entry of the triangle counts once. Y has room for p.
+template <class T>
+static T distance(const Observations<T>& data, const Centre<T>& centre, int64_t i, T* y) {
+  const int64_t p = data.variables;
+  for (int64_t v = 0; v < p; ++v) y[v] = *data.at(v, i) - centre.mean[v];
+  T half = 0;
+  for (int64_t j = 0; j < p; ++j) {
+    const T* const row = centre.inverse_cov + j * p;
+    half += y[j] * (T{0.5} * y[j] * row[j] + dot(j, row, y));
+  }
+  return std::sqrt(half + half);
+}
+
+template <class T>
+static int32_t write_distances(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod,
+                               const ThreaderTable*) {
+  Observations<T> data;
+  int64_t n = 0;
+  if (const int32_t status = read_observations(task, data, n); status != RSG_SS_OK) return status;
+  if (task.distance_first == nullptr || task.distance_end == nullptr ||
+      task.distance_mean == nullptr || task.distance_inverse_cov == nullptr ||
+      task.distances == nullptr)
+    return RSG_SS_NO_TASK;
+  const int64_t start = integer_at(task, task.distance_first), p = data.variables;
+  const int64_t end = integer_at(task, task.distance_end);
+  const Centre<T> centre{static_cast<const T*>(task.distance_mean),
+                         static_cast<const T*>(task.distance_inverse_cov)};
+  T* const distances = static_cast<T*>(task.distances);
+
+  T* work = static_cast<T*>(task.distance_work);
+  const int64_t rows =
+      work == nullptr || task.distance_work_size == nullptr
+          ? 0
+          : std::min(integer_at(task, task.distance_work_size) / (2 * p), rows_per_block(p));
+  if (rows > 0) {
+    for (int64_t first = start, count; first < end; first += count) {
+      count = std::min(rows, end - first);
+      block_distances(data, centre, first, count, work, distances + first - start);
+    }
+    return RSG_SS_OK;
+  }
+  constexpr int64_t few_variables = 1024;
+  T on_stack[few_variables];
+  Scratch<T> larger;
+  if (p > few_variables && !larger.allocate(p)) return RSG_SS_NO_MEMORY;
+  work = p > few_variables ? larger.get() : on_stack;
+  for (int64_t i = start; i < end; ++i) distances[i - start] = distance(data, centre, i, work);
+  return RSG_SS_OK;
+}
+
+}  // namespace ozr
+
+OZR_DEFINE_ESTIMATE(MahDistance, write_distances)

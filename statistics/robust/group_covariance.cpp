@@ -1,0 +1,205 @@
+// Means and covariances of groups of observations, and those pooled over all groups.
+//
+// With W = sum w, W2 = sum w^2 and m = (sum w x) / W over the observations of a group, its
+// covariance is C / D for C = sum w (x - m)(x - m)^T and D = W - W2 / W. The pooled covariance
+// divides the sum of all C by the sum of all D. Every group is an item of parallel work.
+//
+// C is taken about the first observation s of the group, so that a mean far from 0 costs no digits:
+//   C = sum w (x - s)(x - s)^T - e e^T / W  with  e = sum w (x - s).
+// All sums are doubles: those of floats would stop to grow at 2^24 observations.
+#include <algorithm>
+
+#include "frame/scratch.h"
+#include "frame/threader.h"
+#include "statistics/robust/estimate.h"
+#include "statistics/robust/vectors.h"
+#include "statistics/task/symmetric.h"
+
+namespace ozr {
+
+/// Sums over one group or over all, and room to make them.
+struct GroupSums {
+  double weight, divisor;                   // W and D
+  double* sum;                              // p sums of w x
+  double* products;                         // C, the lower triangle by rows of p
+  double *start, *distance, *distance_sum;  // p elements each: s, x - s and e
+
+  static int64_t size(int64_t p) { return p * (p + 4); }
+  GroupSums() = default;
+  GroupSums(double* memory, int64_t p)
+      : weight(0),
+        divisor(0),
+        sum(memory),
+        products(sum + p),
+        start(products + p * p),
+        distance(start + p),
+        distance_sum(distance + p) {
+    std::fill_n(memory, size(p), 0.0);
+  }
+};
+
+template <class T>
+struct Grouping {
+  const rsgSSTask& task;
+  const ThreaderTable& threader;
+  Observations<T> data;
+  int64_t n;
+  bool wants_groups, wants_pooled;
+  Scratch<double> memory;
+  Scratch<GroupSums> of_thread;
+  GroupSums pooled;
+};
+
+/// Of more observations than this, a group begins at its first weight above 0; of fewer, all count.
+constexpr int64_t most_observations_to_count_all = 200000;
+
+template <class T>
+static void gather(const Grouping<T>& grouping, int64_t group, GroupSums& sums) {
+  const Observations<T>& data = grouping.data;
+  const int64_t p = data.variables;
+  bool begun = false;
+  double W2 = 0;
+  for (int64_t i = 0; i < grouping.n; ++i) {
+    if (integer_at(grouping.task, grouping.task.group_indices, i) != group) continue;
+    const double w = data.weights == nullptr ? 1 : data.weights[i];
+    if (!begun) {
+      if (grouping.n > most_observations_to_count_all && !(w > 0)) continue;
+      for (int64_t a = 0; a < p; ++a) sums.start[a] = *data.at(a, i);
+      begun = true;
+    }
+    for (int64_t a = 0; a < p; ++a) {
+      const double x = *data.at(a, i);
+      sums.sum[a] += x * w;
+      sums.distance[a] = x - sums.start[a];
+    }
+    add_multiple(p, w, sums.distance, sums.distance_sum);
+    for (int64_t a = 0; a < p; ++a)
+      add_multiple(a + 1, sums.distance[a] * w, sums.distance, sums.products + a * p);
+    sums.weight += w, W2 += w * w;
+  }
+  const double W = sums.weight;
+  for (int64_t a = 0; a < p; ++a)
+    add_multiple(a + 1, -sums.distance_sum[a] / W, sums.distance_sum, sums.products + a * p);
+  sums.divisor = W - W2 / W;
+}
+
+template <class T>
+static void write_estimates(const rsgSSTask& task, int64_t p, const GroupSums& sums, T* mean,
+                            T* cov, int64_t storage) {
+  SymmetricMatrix<T> matrix{cov, p, storage};
+  // Packed matrices have no gaps where variables are left out.
+  const bool packed = !matrix.is_full();
+  if (packed) {
+    matrix.p = 0;
+    for (int64_t v = 0; v < p; ++v) matrix.p += is_included(task, v);
+  }
+  for (int64_t j = 0, column = 0; j < p; ++j) {
+    if (!is_included(task, j)) continue;
+    mean[j] = static_cast<T>(sums.sum[j] / sums.weight);
+    for (int64_t i = 0, row = 0; i <= j; ++i) {
+      if (!is_included(task, i)) continue;
+      const T value = static_cast<T>(sums.products[j * p + i] / sums.divisor);
+      packed ? matrix.set(row, column, value) : matrix.set(i, j, value);
+      ++row;
+    }
+    ++column;
+  }
+}
+
+/// Adds the sums of a thread's group to the pooled ones.
+template <class T>
+static void pool(int64_t, int64_t thread, int64_t, void* shared) {
+  auto& grouping = *static_cast<Grouping<T>*>(shared);
+  const int64_t p = grouping.data.variables;
+  const GroupSums& sums = grouping.of_thread[thread];
+  GroupSums& pooled = grouping.pooled;
+  pooled.weight += sums.weight, pooled.divisor += sums.divisor;
+  add_multiple(p, 1.0, sums.sum, pooled.sum);
+  add_multiple(p * p, 1.0, sums.products, pooled.products);
+}
+
+template <class T>
+static void treat_group(int64_t group, int64_t thread, int64_t count, void* shared) {
+  const auto& grouping = *static_cast<const Grouping<T>*>(shared);
+  const rsgSSTask& task = grouping.task;
+  const int64_t p = grouping.data.variables;
+  GroupSums& sums = grouping.of_thread[thread];
+  sums = GroupSums(grouping.memory.get() + thread * GroupSums::size(p), p);
+  gather(grouping, group, sums);
+
+  if (grouping.wants_groups && flag_at(task, task.requested_groups, group)) {
+    int64_t place = 0;
+    for (int64_t g = 0; g < group; ++g) place += flag_at(task, task.requested_groups, g);
+    const int64_t storage = integer_at(task, task.group_cov_storage);
+    const bool full = SymmetricMatrix<T>{nullptr, p, storage}.is_full();
+    write_estimates(task, p, sums, static_cast<T*>(task.group_means) + place * p,
+                    static_cast<T*>(task.group_covs) + place * (full ? p * p : p * (p + 1) / 2),
+                    storage);
+  }
+  if (grouping.wants_pooled)
+    grouping.threader.run_exclusively(group, thread, count, shared, pool<T>);
+}
+
+/// Groups without observations cost a pass each. More of them than this beyond the number of
+/// observations come from a wrong array.
+constexpr int64_t most_empty_groups = 1000000;
+
+/// The number of groups; the status is an error when a group or a request makes no sense.
+static int32_t count_groups(const rsgSSTask& task, int64_t n, int64_t& groups) {
+  groups = 1;
+  for (int64_t i = 0; i < n; ++i) {
+    const int64_t group = integer_at(task, task.group_indices, i);
+    if (group < 0 || group - n > most_empty_groups) return RSG_SS_BAD_GROUP;
+    groups = std::max(groups, group + 1);
+  }
+  for (int64_t g = 0; g < groups && task.requested_groups != nullptr; ++g) {
+    const int64_t request = integer_at(task, task.requested_groups, g);
+    if (request != 0 && request != 1) return RSG_SS_BAD_GROUP;
+  }
+  return RSG_SS_OK;
+}
+
+template <class T>
+static int32_t group_covariance(const rsgSSTask& task, rsgSSEstimateMask estimates,
+                                rsgSSMethod method, const ThreaderTable* threader) {
+  bool by_variable = true;
+  if (const int32_t status = read_storage(task, task.x_storage, by_variable); status != RSG_SS_OK)
+    return status;
+  if (task.group_indices == nullptr) return RSG_SS_NO_GROUPS;
+  const bool wants_pooled = (estimates & RSG_SS_POOLED_COV) != 0;
+  const bool wants_groups = (estimates & RSG_SS_GROUP_COVS) != 0;
+  if (wants_pooled) {
+    if (task.pooled_cov_storage == nullptr) return RSG_SS_NO_POOLED_COV_STORAGE;
+    if (task.pooled_cov == nullptr) return RSG_SS_NO_POOLED_COV;
+    if (task.pooled_mean == nullptr) return RSG_SS_NO_POOLED_MEAN;
+  }
+  if (wants_groups) {
+    if (task.group_cov_storage == nullptr) return RSG_SS_NO_GROUP_COV_STORAGE;
+    if (task.requested_groups == nullptr) return RSG_SS_NO_GROUPS;
+    if (task.group_covs == nullptr) return RSG_SS_NO_GROUP_COVS;
+    if (task.group_means == nullptr) return RSG_SS_NO_GROUP_MEANS;
+  }
+  if ((method & RSG_SS_ONE_PASS) == 0) return RSG_SS_BAD_METHOD;
+
+  Grouping<T> grouping{task, *threader, {}, 0, wants_groups, wants_pooled};
+  int32_t status = read_observations(task, grouping.data, grouping.n);
+  int64_t groups = 0;
+  if (status == RSG_SS_OK) status = count_groups(task, grouping.n, groups);
+  if (status != RSG_SS_OK) return status;
+
+  const int64_t p = grouping.data.variables, size = GroupSums::size(p);
+  const int64_t threads = p <= 10 ? 1 : offered_threads(*threader);
+  if (!grouping.memory.allocate((threads + 1) * size) || !grouping.of_thread.allocate(threads))
+    return RSG_SS_NO_MEMORY;
+  grouping.pooled = GroupSums(grouping.memory.get() + threads * size, p);
+
+  threader->run_loop(groups, threads, &grouping, treat_group<T>);
+  if (wants_pooled)
+    write_estimates(task, p, grouping.pooled, static_cast<T*>(task.pooled_mean),
+                    static_cast<T*>(task.pooled_cov), integer_at(task, task.pooled_cov_storage));
+  return RSG_SS_OK;
+}
+
+}  // namespace ozr
+
+OZR_DEFINE_ESTIMATE(PooledCovariance, group_covariance)
