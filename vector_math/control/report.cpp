@@ -96,10 +96,18 @@ void raise_exception(int32_t status) {
     return x;
   };
   switch (status) {
-    case EFN_STATUS_ERRDOM: hidden(hidden(0) / 0.0); break;
-    case EFN_STATUS_SING: hidden(hidden(1) / 0.0); break;
-    case EFN_STATUS_OVERFLOW: hidden(hidden(largest) * largest); break;
-    case EFN_STATUS_UNDERFLOW: hidden(hidden(tiny) * tiny); break;
+    case EFN_STATUS_ERRDOM:
+      hidden(hidden(0) / 0.0);
+      break;
+    case EFN_STATUS_SING:
+      hidden(hidden(1) / 0.0);
+      break;
+    case EFN_STATUS_OVERFLOW:
+      hidden(hidden(largest) * largest);
+      break;
+    case EFN_STATUS_UNDERFLOW:
+      hidden(hidden(tiny) * tiny);
+      break;
   }
 }
 

@@ -55,8 +55,8 @@ inline TwoPart<V> exact_square(V x) {
   return {p, ((high * high - p) + (high + high) * low) + low * low};
 }
 
-// The low parts of these results are a few units in the last place of the high parts: what comes next
-// takes them as they are, without another sum.
+// The low parts of these results are a few units in the last place of the high parts: what comes
+// next takes them as they are, without another sum.
 
 template <class V>
 inline TwoPart<V> operator+(TwoPart<V> a, TwoPart<V> b) {

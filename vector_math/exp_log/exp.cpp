@@ -9,6 +9,12 @@
 // the high part ends in so many zeros that k times it is exact.
 //
 // Arguments whose 2^m may not be a normal number are finished one by one.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dExp: low 3.5 at -0x1.7a74c01eb79p-1, high 0.52 at 0x1.502f1f007d90ap-1, fastest 2^-28.2
+//     at 0x1.2a9157099c9c4p+7
+//   sExp: low 1.8 at 0x1.dcd552p+4, high 0.55 at -0x1.98ee96p-1, fastest 2^-12.4 at
+//     -0x1.2cd33cp+6
 #include <limits>
 #include <utility>
 
@@ -41,7 +47,6 @@ constexpr double overflow_from = 709.7827128933841;
 constexpr double subnormal_to = -708.3964185322642;
 constexpr double zero_to = -745.1332191019412;
 
-/// Measured with ...
 struct ExpFast {
   static constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.0054152123481245725,
                                               0};

@@ -5,6 +5,11 @@
 // and a series or a ratio of polynomials for small |x|. High accuracy carries x^2 + 1, its root and
 // their sum in two parts; for floats it computes in doubles. Results take the sign of x; nothing is
 // reported.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dAsinh: low 1.9 at 0x1.8e77c999cfa18p-1, high 0.5 at -0x1.2449898acdacp-3
+//   sAsinh: low 3.3 at -0x1.f82466p-1, high 0.5 at -0x1.94d366p+0, fastest 2^-11.8 at
+//     -0x1.b5cf42p+0
 #include <limits>
 
 #include "vector_math/control/function_record.h"

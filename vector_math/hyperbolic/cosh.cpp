@@ -5,6 +5,11 @@
 //
 // E+ and E- come from a table of 2^(j/N) (the faster float levels need none) and the exponent
 // field. Arguments near the overflow are finished by e^|x| / 2 alone.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dCosh: low 1.4 at 0x1.6ff7d10328c38p-1, high 0.75 at -0x1.2fe3b4d97ac46p-2
+//   sCosh: low 1.6 at -0x1.02de52p+3, high 0.73 at 0x1.3b99cp-8, fastest 2^-14.9 at
+//     0x1.0e53e6p+6
 #include <limits>
 
 #include "vector_math/control/function_record.h"

@@ -6,6 +6,11 @@
 // Low accuracy has sinh(j ln 2 / 128) in its table, so that nothing cancels for small x; high
 // accuracy carries e^(|x| - t) / 2 and its inverse in two parts, and takes a short series next to
 // 0. Arguments near the overflow are finished by e^|x| / 2 alone. Results take the sign of x.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dSinh: low 1.7 at 0x1.977a01373a35ep-1, high 1.3 at -0x1.77bcf93907f8p-8
+//   sSinh: low 1.8 at 0x1.87bbfp-2, high 0.65 at 0x1.3c06d8p+0, fastest 2^-13.6 at
+//     0x1.62f358p-2
 #include <limits>
 
 #include "vector_math/control/function_record.h"

@@ -10,6 +10,16 @@
 //   s = w y (1 + e/2)^(-1/2) = w y - w y e K(e)
 //
 // High accuracy keeps s and pi/2 in two parts. Floats at low accuracy take the root itself.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dAcos: low 1.8 at 0x1.ffc8f37732c27p-1, high 0.78 at -0x1.0ee3bd9712318p-1, fastest
+//     2^-30.8 at 0x1.f1a93abd73652p-1
+//   dAsin: low 2.6 at -0x1.0a56207bd2274p-1, high 0.83 at -0x1.0db475cf21d36p-1, fastest
+//     2^-29.9 at -0x1.000a489e91371p-1
+//   sAcos: low 2.1 at 0x1.fc0372p-1, high 0.79 at -0x1.0eabc4p-1, fastest 2^-14.7 at
+//     0x1.cb61b2p-1
+//   sAsin: low 2.1 at -0x1.03ef92p-1, high 0.8 at -0x1.139616p-1, fastest 2^-13.8 at
+//     -0x1.000a48p-1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

@@ -8,6 +8,12 @@
 //
 // with a few points c. Every element is finished by its formula, infinities at the fastest level
 // excepted; nothing is reported.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dAtan: low 3.8 at -0x1.09d72e4284a58p+0, high 0.74 at -0x1.8cf9abd9093dep+1, fastest
+//     2^-28.6 at -0x1.3958d86816f4p-3
+//   sAtan: low 3.2 at 0x1.037p+0, high 0.89 at -0x1.671786p+0, fastest 2^-12.4 at
+//     -0x1.10019p+0
 #include <initializer_list>
 #include <limits>
 

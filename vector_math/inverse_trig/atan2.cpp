@@ -3,6 +3,13 @@
 // The formulas of the doubles stand in arc_tangent.h, since the arguments of complex numbers take
 // them too. What lies outside their range goes through the one accurate routine. Nothing is
 // reported.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dAtan2: low 2.9 at 0x1.5536f413e438cp-1, 0x1.445f6fd093decp-1, high 0.69 at
+//     0x1.8b0637501d9f4p-2, 0x1.c8b78c2bff98ep-1, fastest 2^-28.6 at 0x1.ddd5bec80c42bp-320,
+//     0x1.0ff0335af17e5p+358
+//   sAtan2: low 2.9 at -0x1.886c6ep-2, 0x1.82f7dap-1, high 0.77 at 0x1.db9c66p-2,
+//     0x1.39714p-2, fastest 2^-12.1 at 0x1.0d80d2p-4, 0x1.6ab7c2p-3
 #include <initializer_list>
 
 #include "vector_math/control/function_record.h"

@@ -1,4 +1,12 @@
 // The arc cosine, arc sine and arc tangent of complex numbers. Nothing is reported.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   cAcos: 0.5 at -0x1.e4511ap+1+0x1.c20f1p+1i
+//   zAcos: 0.74 at 0x1.ffffb8877f096p-1+0x1.8021448ae0261p-62i
+//   cAsin: 0.5 at -0x1.8eff18p+1+0x1.044e3p+1i
+//   zAsin: 0.74 at 0x1.ffffb8877f096p-1+0x1.8021448ae0261p-62i
+//   cAtan: 0.5 at -0x1.bfc426p+1+0x1.75f5dep-2i
+//   zAtan: 0.88 at 0x1.ffffa5ea42867p-1+0x1.2a796d5863e58p-54i
 #include "vector_math/control/complex_kernel.h"
 
 namespace ozr {

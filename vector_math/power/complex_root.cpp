@@ -5,6 +5,10 @@
 //
 // Floats are computed in doubles, where the squares cannot overflow; doubles one by one with 64-bit
 // significands. Nothing is reported.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   cSqrt: 0.5 at -0x1.a6c312p+1-0x1.2be0f8p+1i
+//   zSqrt: 0.5 at 0x1.1558ad8980d44p-62-0x1.00005124e9e5ap+0i
 #include "vector_math/control/complex_kernel.h"
 #include "vector_math/control/kernel.h"
 

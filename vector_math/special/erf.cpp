@@ -4,6 +4,11 @@
 //
 // with c the nearest multiple of 1/128 and p a polynomial in u = c d and d^2. From 5.99 on the
 // result is 1. Nothing is reported.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dErf: low 2.2 at 0x1.046326a1cdb47p-8, high 0.68 at 0x1.3b13cfed47216p-13, fastest
+//     2^-34.2 at 0x1.fe6b68d8b83adp-9
+//   sErf: 0.5 at 0x1.a4eebcp+0, fastest 2^-13.1 at -0x1.78c1cap+1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/special/special_tables.h"

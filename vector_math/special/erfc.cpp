@@ -9,6 +9,12 @@
 //
 // Results below the normal numbers are rounded once. Which of them are reported as underflow
 // differs between the functions and levels, for erfc even with the place in the array.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dErfc: 0.56 at 0x1.3c5807b8c555bp+4
+//   sErfc: 0.5 at 0x1.0c9df4p+2, fastest 2^-11.9 at 0x1.1e50aep+3
+//   dCdfNorm: 0.57 at -0x1.c55009cc3d658p+4
+//   sCdfNorm: 0.5 at -0x1.6a92e2p+2
 #include <limits>
 
 #include "vector_math/control/function_record.h"

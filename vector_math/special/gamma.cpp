@@ -8,6 +8,10 @@
 //
 // With 64-bit significands the exponents, up to 45, leave the result its digits. Floats between 1/2
 // and 35 are e^(ln Gamma) in doubles.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dTGamma: 0.56 at -0x1.48bdff6bcf4b5p+7
+//   sTGamma: 0.5 at -0x1.491c7ap+4
 #include <limits>
 
 #include "vector_math/control/function_record.h"

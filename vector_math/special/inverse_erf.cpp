@@ -8,6 +8,20 @@
 //
 // Where y lies below the table, z = erfc^-1 y solves ln R(z) - z^2 = ln y, R(z) = e^(z^2) erfc z,
 // by Newton's method in 80-bit numbers.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dErfInv: low 1.8 at -0x1.8c66e407e07cbp-1, high 0.52 at -0x1.e569f27364c52p-2, fastest
+//     2^-30.1 at -0x1.ffeaa332d8654p-2
+//   sErfInv: low 0.6 at -0x1.fd549ap-2, high 0.5 at 0x1.c014dep-3, fastest 2^-16.4 at
+//     -0x1.ffeaa4p-2
+//   dErfcInv: low 2.3 at 0x1.ed166642e7b97p-2, high 0.52 at 0x1.0d4b06c64d9d7p-1, fastest
+//     2^-30.1 at 0x1.000aae6693cd6p-1
+//   sErfcInv: low 0.53 at 0x1.3e4712p-8, high 0.5 at 0x1.45d04ep-88, fastest 2^-16.6 at
+//     0x1.00ca8p-1
+//   dCdfNormInv: low 2.4 at 0x1.60a80cf2059d5p-3, high 0.52 at 0x1.ec384fe1e149ep-1, fastest
+//     2^-30.1 at 0x1.000aae6693cd6p-2
+//   sCdfNormInv: low 0.53 at 0x1.02afap-2, high 0.5 at 0x1.068722p-14, fastest 2^-16.7 at
+//     0x1.3f972ep-2
 #include <limits>
 
 #include "vector_math/control/function_record.h"

@@ -8,6 +8,10 @@
 //   Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)),  Gamma(x) Gamma(1 - x) = pi / sin(pi x)
 //
 // Between -15 and -2 polynomials about the zeros of the logarithm keep its digits there.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dLGamma: 0.67 at 0x1.01666142a869fp+2
+//   sLGamma: 0.5 at 0x1.155e6cp+8
 #include <limits>
 
 #include "vector_math/control/function_record.h"
