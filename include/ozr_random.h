@@ -99,7 +99,7 @@ enum { RSG_METHOD_CLAMP = 0x40000000 };
   OZR_DISTRIBUTION(P, T, Gamma, T alpha, T a, T beta)                                           \
   OZR_DISTRIBUTION(P, T, Beta, T p, T q, T a, T beta)                                           \
   /* n vectors of d numbers; t is a triangular factor of the covariance matrix by rows (storage \
-   * 0), packed by columns (1), or its diagonal (2). */                                                 \
+   * 0), packed by columns (1), or its diagonal (2). */                                         \
   OZR_DISTRIBUTION(P, T, GaussianMV, int32_t d, int32_t storage, const T* mean, const T* t)
 OZR_CONTINUOUS_DISTRIBUTIONS(d, double)
 OZR_CONTINUOUS_DISTRIBUTIONS(s, float)
@@ -136,6 +136,20 @@ OZR_EXPORT int32_t _rsgiRngUniformBits64(int32_t method, rsgStreamState* stream,
 OZR_SORTING(d, double)
 OZR_SORTING(s, float)
 #undef OZR_SORTING
+
+/* The chi-square distribution with df degrees of freedom: the probability of at most x, the density
+ * at x, and the x of a probability p. */
+OZR_EXPORT double __rsgdChi2CDF(double df, double x);
+OZR_EXPORT double __rsgdChi2PDF(double df, double x);
+OZR_EXPORT double __rsgdChi2ICDF(double df, double p);
+
+/* Covariance matrices of order n, in full. The first routine enlarges the diagonal of a matrix that
+ * is not positive definite and destroys what stands below it, by columns; the second replaces the
+ * diagonal and what stands above it by those of the inverse. Both return 0 or a negative code. */
+OZR_EXPORT int32_t __rsgdTestCovRank(int64_t n, double* a);
+OZR_EXPORT int32_t __rsgsTestCovRank(int64_t n, float* a);
+OZR_EXPORT int32_t __rsgdInvCov(int64_t n, double* a);
+OZR_EXPORT int32_t __rsgsInvCov(int64_t n, float* a);
 
 #ifdef __cplusplus
 }

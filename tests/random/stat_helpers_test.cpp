@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "ozr_random.h"
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+
+TEST(ChiSquare, ProbabilityDensityAndQuantile) {
+  const struct {
+    double df, x, probability, density;
+  } cases[] = {{1, 3.5, 0.93863117086059783, 0.037056184523748123},
+               {2, 1, 0.39346934028736658, 0.30326532985631671},
+               {5, 5, 0.58411981300449208, 0.12204152134938739},
+               {7, 30, 0.99990504027491866, 4.0105572021449393e-5},
+               {40, 25, 0.030594128926996579, 0.010628809089229768},
+               {1000, 1010, 0.59396684905226404, 0.0086142167177086088}};
+  for (const auto& test : cases) {
+    EXPECT_NEAR(__rsgdChi2CDF(test.df, test.x) / test.probability, 1, 1e-12);
+    EXPECT_NEAR(__rsgdChi2PDF(test.df, test.x) / test.density, 1, 1e-12);
+    EXPECT_NEAR(__rsgdChi2ICDF(test.df, test.probability) / test.x, 1, 1e-11);
+  }
+  for (const double p : {1e-300, 1e-10, 0.3, 0.999999})
+    for (const double df : {0.3, 1., 10., 300.})
+      EXPECT_NEAR(__rsgdChi2CDF(df, __rsgdChi2ICDF(df, p)) / p, 1, 1e-11) << df << " " << p;
+}
+
+TEST(ChiSquare, EndsAtTheLimits) {
+  EXPECT_EQ(__rsgdChi2CDF(3, infinity), 1);
+  EXPECT_EQ(__rsgdChi2CDF(3, 0), 0);
+  EXPECT_EQ(__rsgdChi2CDF(0, 3), 0);
+  EXPECT_TRUE(std::isnan(__rsgdChi2CDF(3, nan)));
+  EXPECT_EQ(__rsgdChi2PDF(3, 0), 0);
+  EXPECT_EQ(__rsgdChi2ICDF(3, 0), 0);
+  EXPECT_EQ(__rsgdChi2ICDF(3, 1), infinity);
+  for (const double p : {-0.1, 1.1, nan}) EXPECT_TRUE(std::isnan(__rsgdChi2ICDF(3, p)));
+}
+
+TEST(CovarianceHelpers, InvertsWhatIsPositiveDefinite) {
+  for (const int64_t n : {1, 2, 3, 4, 9}) {
+    // 2 on the diagonal and 1 beside it: the inverse is (I - J/(n + 1)), J full of ones. What
+    // stands below the diagonal, by columns, stays.
+    std::vector<double> a(n * n, 77);
+    for (int64_t j = 0; j < n; ++j)
+      for (int64_t i = 0; i <= j; ++i) a[j * n + i] = i == j ? 2 : 1;
+    ASSERT_EQ(__rsgdInvCov(n, a.data()), 0);
+    for (int64_t j = 0; j < n; ++j)
+      for (int64_t i = 0; i < n; ++i)
+        EXPECT_NEAR(a[j * n + i], i > j ? 77 : (i == j) - 1. / (n + 1), 1e-14);
+    std::fill(a.begin(), a.end(), 1);
+    if (n > 1) { EXPECT_EQ(__rsgdInvCov(n, a.data()), -5041); }
+  }
+}
+
+TEST(CovarianceHelpers, EnlargesTheDiagonalOfOthers) {
+  std::vector<float> a = {-1, 0, 0, 0, 2, 0, 0, 0, 3};
+  EXPECT_EQ(__rsgsTestCovRank(3, a.data()), 0);
+  EXPECT_FLOAT_EQ(a[0], -0.98f);
+  EXPECT_FLOAT_EQ(a[4], 2.02f);
+  EXPECT_FLOAT_EQ(a[8], 3.02f);
+  a.assign(9, 0);
+  EXPECT_EQ(__rsgsTestCovRank(3, a.data()), -4033);
+
+  std::vector<double> good = {2, 1, 1, 2};
+  EXPECT_EQ(__rsgdTestCovRank(2, good.data()), 0);
+  EXPECT_EQ(good[0], 2);
+  EXPECT_EQ(good[2], 1);
+  EXPECT_EQ(good[3], 2);
+  for (const double variance : {0., -1e-322}) {
+    double one = variance;
+    EXPECT_EQ(__rsgdTestCovRank(1, &one), 0);
+    EXPECT_EQ(one, 1000 * std::numeric_limits<double>::denorm_min());
+  }
+  double negative = -1;
+  EXPECT_EQ(__rsgdTestCovRank(1, &negative), -4033);
+}
+
+}  // namespace
