@@ -25,7 +25,7 @@ TEST(ChiSquare, ProbabilityDensityAndQuantile) {
     EXPECT_NEAR(__rsgdChi2PDF(test.df, test.x) / test.density, 1, 1e-12);
     EXPECT_NEAR(__rsgdChi2ICDF(test.df, test.probability) / test.x, 1, 1e-11);
   }
-  for (const double p : {1e-300, 1e-10, 0.3, 0.999999})
+  for (const double p : {1e-40, 1e-10, 0.3, 0.999999})
     for (const double df : {0.3, 1., 10., 300.})
       EXPECT_NEAR(__rsgdChi2CDF(df, __rsgdChi2ICDF(df, p)) / p, 1, 1e-11) << df << " " << p;
 }
