@@ -146,6 +146,8 @@ enum {
   RSG_SS_NO_GROUPS = -4030, /* neither the groups of the observations nor the requested ones */
   RSG_SS_NO_TASK = -4031,
   RSG_SS_BAD_GROUP = -4038,
+  RSG_SS_NO_STREAM_ACCURACY_COUNT = -4064,
+  RSG_SS_BAD_STREAM_ACCURACY = -4067,
   RSG_SS_NO_EIGENVALUES = -4072, /* none is large enough to repair a correlation matrix */
   RSG_SS_BAD_PARTITION = -4073,  /* no variables, or none to condition on */
   RSG_SS_PARTIAL_FACTOR_FAILED = -5010,
@@ -275,6 +277,9 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
   /* Quantiles and sorted observations, by the method RSG_SS_FAST. The results of the variables    \
    * that are included stand one after another. */                                                 \
   OZR_EXPORT rsgSSRoutine _rsg##P##SSQuantiles;                                                    \
+  /* Quantiles of observations that come block by block, near enough for the accuracy in the       \
+   * task's one parameter. The variables are those of the first call. */                           \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSStreamQuantiles;                                              \
   /* The quantile of the first order for every variable, by the weights of the observations. Reads \
    * neither estimates nor method nor include flags. */                                            \
   OZR_EXPORT rsgSSRoutine _rsg##P##SSWMedian;
@@ -297,6 +302,8 @@ OZR_DECLARE_STATISTICS(s, float)
 OZR_DECLARE_ROBUST_STATISTICS(d)
 OZR_DECLARE_ROBUST_STATISTICS(s)
 
+/* Forgets what the task has seen of a stream. Deleting the task does so too. */
+OZR_EXPORT rsgSSCleanupFn __rsgSQuantilesFreeBuffers;
 /* Sets integers by their id, in tasks of either precision. */
 OZR_EXPORT int32_t __rsgiSSEditTask(rsgSSTask* task, int64_t id, const void* address);
 OZR_EXPORT int32_t __rsgSSDeleteTask(rsgSSTask** task);

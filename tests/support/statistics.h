@@ -13,9 +13,12 @@ struct Statistics;
 #define OZR_TEST_STATISTICS(P, T)                                             \
   template <>                                                                 \
   struct Statistics<T> {                                                      \
+    static constexpr auto new_task = __rsg##P##SSNewTask;                     \
+    static constexpr auto edit_stream = __rsg##P##SSEditStreamQuantiles;      \
     static constexpr auto basic = _rsg##P##SSBasic;                           \
     static constexpr auto minmax = _rsg##P##SSMinmax;                         \
     static constexpr auto quantiles = _rsg##P##SSQuantiles;                   \
+    static constexpr auto stream_quantiles = _rsg##P##SSStreamQuantiles;      \
     static constexpr auto weighted_median = _rsg##P##SSWMedian;               \
     static constexpr auto group_covariance = _rsg##P##SSPooledCovariance;     \
     static constexpr auto partial_covariance = _rsg##P##SSPartialCovariance;  \

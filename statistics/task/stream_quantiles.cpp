@@ -1,0 +1,248 @@
+// Quantiles of observations that come block by block.
+//
+// The stream is cut into sub-streams of doubling length, about 2/eps, 4/eps, 8/eps, ... for the
+// accuracy eps. Each has a summary for every variable that takes part. The task keeps them all;
+// estimates merge them.
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "frame/scratch.h"
+#include "frame/threader.h"
+#include "statistics/task/quantile_summary.h"
+#include "statistics/task/task_view.h"
+
+namespace ozr {
+
+/// A stretch of the stream, with one summary after another for the active variables.
+struct SubStream {
+  int64_t length, seen;
+  SummaryShape shape;
+  int64_t summary_bytes;
+  char* summaries;
+};
+
+/// What a task keeps from call to call. Counts and accuracy stay those of the first call.
+struct StreamState {
+  int64_t variables, active;
+  double accuracy;
+  int64_t sub_stream_count;
+  SubStream sub_streams[60];  // enough for all observations that can be counted
+  int64_t* places;            // of each variable among the active ones, or -1
+};
+
+/// Takes memory for the next sub-stream; false when there is none.
+template <class T>
+static bool open_sub_stream(StreamState& state) {
+  const int64_t k = state.sub_stream_count;
+  const T accuracy = static_cast<T>(state.accuracy), r = 1 / accuracy;
+  const T from = static_cast<T>((int64_t{1} << (k + 1)) - 1) * r;
+  const T to = static_cast<T>((int64_t{1} << (k + 2)) - 1) * r;
+  if (!(to < T{0x1p62})) return false;
+  const int64_t length = static_cast<int64_t>(to) - static_cast<int64_t>(from);
+
+  // log2(accuracy length) blocks of 1 / accuracy. Coarse accuracies would make blocks of which
+  // nothing is kept, and too few levels for them.
+  constexpr double log2_e = 1.4426950408889634;
+  const T t = static_cast<T>(std::log(double{accuracy} * static_cast<double>(length)) * log2_e);
+  const int64_t block = std::max<int64_t>(2, static_cast<int64_t>(r * t));
+  const int carries = std::bit_width(static_cast<uint64_t>(length / block));
+  const SummaryShape shape{block, std::max<int64_t>(static_cast<int64_t>(t + 2), carries)};
+
+  constexpr int64_t most_in_memory = int64_t{1} << 40;
+  int64_t bytes = 0;
+  if (block > most_in_memory ||
+      __builtin_mul_overflow(Summary<T>::bytes(shape), state.active, &bytes))
+    return false;
+  const auto summaries = static_cast<char*>(ozr_serv_allocate(bytes, 128));
+  if (summaries == nullptr) return false;
+  state.sub_streams[state.sub_stream_count++] = {length, 0, shape, Summary<T>::bytes(shape),
+                                                 summaries};
+  return true;
+}
+
+template <class T>
+static Summary<T> summary_of(const SubStream& sub_stream, int64_t place) {
+  return {sub_stream.shape, sub_stream.summaries + place * sub_stream.summary_bytes};
+}
+
+/// Observations of one call that go to one sub-stream.
+template <class T>
+struct Chunk {
+  const StreamState& state;
+  const SubStream& sub_stream;
+  const Observations<T>& data;
+  int64_t first, count;
+};
+
+template <class T>
+static void add_observations(StreamState& state, const Observations<T>& data, int64_t n,
+                             const ThreaderTable& threader) {
+  int64_t first = 0;
+  for (SubStream* sub_stream = state.sub_streams; first < n; ++sub_stream) {
+    const int64_t count = std::min(sub_stream->length - sub_stream->seen, n - first);
+    if (count == 0) continue;
+    Chunk<T> chunk{state, *sub_stream, data, first, count};
+    threader.run_items(data.variables, 0, &chunk, [](int64_t v, int64_t, int64_t, void* shared) {
+      const auto& [state, sub_stream, data, first, count] = *static_cast<const Chunk<T>*>(shared);
+      if (state.places[v] >= 0)
+        summary_of<T>(sub_stream, state.places[v])
+            .add(sub_stream.seen, data.at(v, first), data.observation_stride, count);
+    });
+    sub_stream->seen += count, first += count;
+  }
+}
+
+/// The value whose ranks lie closest about the one that is wanted, of equals the smallest.
+/// Distances count in whole ranks.
+template <class T>
+static T closest(RankedList<T> list, T rank, int64_t n) {
+  int64_t best = 2 * n;
+  T value = 0;
+  for (int64_t k = 0; k < list.count; ++k) {
+    const auto& entry = list.entries[k];
+    const T middle = static_cast<T>(entry.low + entry.high) * T{0.5};
+    const auto distance = static_cast<int64_t>(std::fabs(middle - rank));
+    if (distance < best) best = distance, value = entry.value;
+  }
+  return value;
+}
+
+/// The most entries that one variable's lists can have together.
+static int64_t most_entries(const StreamState& state) {
+  int64_t count = 0;
+  for (int64_t k = 0; k < state.sub_stream_count; ++k) {
+    const SummaryShape& shape = state.sub_streams[k].shape;
+    count += shape.block + shape.levels * shape.kept();
+  }
+  return count;
+}
+
+template <class T>
+static void estimate(const StreamState& state, const T* orders, int64_t order_count, T* quantiles,
+                     RankedValue<T>* memory) {
+  int64_t n = 0;
+  for (int64_t k = 0; k < state.sub_stream_count; ++k) n += state.sub_streams[k].seen;
+  if (n == 0) return;
+  for (int64_t place = 0; place < state.active; ++place) {
+    RankedList<T> all{memory, 0};
+    RankedValue<T>* spare = memory + most_entries(state);
+    for (int64_t k = 0; k < state.sub_stream_count; ++k)
+      summary_of<T>(state.sub_streams[k], place).add_to(all, spare, state.sub_streams[k].seen);
+    for (int64_t i = 0; i < order_count; ++i)
+      quantiles[place * order_count + i] = closest(all, orders[i] * static_cast<T>(n), n);
+  }
+}
+
+static StreamState* create_state(const rsgSSTask& task, int64_t p, double accuracy) {
+  const int64_t bytes = int64_t{sizeof(StreamState)} + p * int64_t{sizeof(int64_t)};
+  const auto state = static_cast<StreamState*>(ozr_serv_allocate(bytes, 128));
+  if (state == nullptr) return nullptr;
+  *state = {p, 0, accuracy};
+  state->places = reinterpret_cast<int64_t*>(state + 1);
+  for (int64_t v = 0; v < p; ++v) state->places[v] = is_included(task, v) ? state->active++ : -1;
+  return state;
+}
+
+static void free_state(rsgSSTask* task) {
+  if (task == nullptr || task->stream_state == nullptr) return;
+  const auto state = static_cast<StreamState*>(task->stream_state);
+  for (int64_t k = 0; k < state->sub_stream_count; ++k)
+    ozr_serv_deallocate(state->sub_streams[k].summaries);
+  ozr_serv_deallocate(state);
+  task->stream_state = nullptr;
+}
+
+/// Whether the include flags of a later call switch on no variable that was left out.
+static bool fits(const rsgSSTask& task, const StreamState& state) {
+  if (task.include == nullptr) return true;
+  for (int64_t v = 0; v < state.variables; ++v)
+    if (state.places[v] < 0 && is_included(task, v)) return false;
+  return state.active > 0;
+}
+
+/// What a call is asked for, beside its observations.
+template <class T>
+struct StreamRequest {
+  const T* orders;
+  int64_t order_count;
+  T* quantiles;
+  T accuracy;
+};
+
+template <class T>
+static int32_t read_request(const rsgSSTask& task, rsgSSMethod method, StreamRequest<T>& request) {
+  if (task.stream_quantiles == nullptr) return RSG_SS_NO_STREAM_QUANTILES;
+  if (task.stream_orders == nullptr) return RSG_SS_NO_STREAM_ORDERS;
+  if (task.stream_order_count == nullptr) return RSG_SS_NO_STREAM_ORDER_COUNT;
+  request = {static_cast<const T*>(task.stream_orders), integer_at(task, task.stream_order_count),
+             static_cast<T*>(task.stream_quantiles), 0};
+  if (request.order_count < 0) return RSG_SS_NO_STREAM_ORDER_COUNT;
+  if (task.stream_parameter_count == nullptr) return RSG_SS_NO_STREAM_ACCURACY_COUNT;
+  if (integer_at(task, task.stream_parameter_count) != 1) return RSG_SS_NO_STREAM_PARAMETER_COUNT;
+  const auto is_order = [](T q) { return q >= 0 && q <= 1; };
+  if (!std::all_of(request.orders, request.orders + request.order_count, is_order))
+    return RSG_SS_NO_STREAM_ORDER_COUNT;
+  if (task.stream_parameters == nullptr) return RSG_SS_NO_STREAM_PARAMETERS;
+  if ((method & (RSG_SS_STREAM | RSG_SS_STREAM_ONLY)) == 0) return RSG_SS_BAD_METHOD;
+  request.accuracy = *static_cast<const T*>(task.stream_parameters);
+  return request.accuracy > 0 && request.accuracy <= 1 ? RSG_SS_OK : RSG_SS_BAD_STREAM_ACCURACY;
+}
+
+template <class T>
+static int32_t stream_quantiles(rsgSSTask* address, rsgSSMethod method,
+                                const ThreaderTable* threader) {
+  if (address == nullptr) return RSG_SS_NO_TASK;
+  rsgSSTask& task = *address;
+  Observations<T> data{};
+  int64_t p = 0, n = 0;
+  int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
+  if (status != RSG_SS_OK) return status;
+  if (task.observations == nullptr || integer_at(task, task.observations) < 0)
+    return RSG_SS_NO_OBSERVATIONS;
+  if (integer_at(task, task.observations) > 0) status = read_observations(task, data, n);
+  StreamRequest<T> request;
+  if (status == RSG_SS_OK) status = read_request(task, method, request);
+  if (status != RSG_SS_OK) return status;
+
+  if (task.stream_state != nullptr) {
+    const StreamState& state = *static_cast<StreamState*>(task.stream_state);
+    if (state.variables != p) return RSG_SS_NO_VARIABLES;
+    if (!fits(task, state)) return RSG_SS_NO_INCLUDE;
+  } else {
+    task.stream_state = create_state(task, p, request.accuracy);
+    if (task.stream_state == nullptr) return RSG_SS_NO_MEMORY;
+    // A caller who has freed the state and streams again has a callback already.
+    if (task.cleanup_count == 0) task.cleanup = __rsgSQuantilesFreeBuffers, task.cleanup_count = 1;
+  }
+  StreamState& state = *static_cast<StreamState*>(task.stream_state);
+  if (state.active == 0) return RSG_SS_OK;
+
+  // All memory is taken before the first observation is added: what fails changes nothing.
+  int64_t room = 0;
+  for (int64_t k = 0; k < state.sub_stream_count; ++k)
+    room += state.sub_streams[k].length - state.sub_streams[k].seen;
+  for (; room < n; room += state.sub_streams[state.sub_stream_count - 1].length)
+    if (!open_sub_stream<T>(state)) return RSG_SS_NO_MEMORY;
+  Scratch<RankedValue<T>> lists;
+  const bool wants_estimates = (method & RSG_SS_STREAM) != 0;
+  if (wants_estimates && !lists.allocate(2 * most_entries(state))) return RSG_SS_NO_MEMORY;
+
+  add_observations(state, data, n, *threader);
+  if (wants_estimates)
+    estimate(state, request.orders, request.order_count, request.quantiles, lists.get());
+  return RSG_SS_OK;
+}
+
+}  // namespace ozr
+
+void __rsgSQuantilesFreeBuffers(rsgSSTask* task) { ozr::free_state(task); }
+
+int32_t _rsgdSSStreamQuantiles(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod method,
+                               const ThreaderTable* threader) {
+  return ozr::stream_quantiles<double>(task, method, threader);
+}
+int32_t _rsgsSSStreamQuantiles(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod method,
+                               const ThreaderTable* threader) {
+  return ozr::stream_quantiles<float>(task, method, threader);
+}
