@@ -1,12 +1,9 @@
 // Quantiles and order statistics, one variable at a time.
-//
-// The quantile of order q lies at h = q (n - 1) among the sorted observations s, between its
-// neighbours: (1 - f) s[r] + f s[r + 1] with r the integer and f the fraction of h.
 #include <algorithm>
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "random/streams/stat_helpers/quick_sort.h"
+#include "statistics/task/quantile.h"
 #include "statistics/task/radix_sort.h"
 #include "statistics/task/task_view.h"
 
@@ -28,16 +25,6 @@ struct QuantileTask {
   T* work;                   // n numbers for each thread
 };
 
-/// `ranked(r)` is the observation of rank r.
-template <class T, class Ranked>
-static T quantile(T order, int64_t n, Ranked ranked) {
-  // In floats, h may be rounded up to n.
-  const T h = order * static_cast<T>(n - 1);
-  const int64_t r = std::min(static_cast<int64_t>(h), n - 1);
-  const T f = h - static_cast<T>(r), below = ranked(r), above = ranked(std::min(r + 1, n - 1));
-  return (1 - f) * below + f * above;
-}
-
 template <class T>
 static void rank_variable(const QuantileTask<T>& task, int64_t item, int64_t thread) {
   const int64_t n = task.n, m = task.order_count;
@@ -48,11 +35,7 @@ static void rank_variable(const QuantileTask<T>& task, int64_t item, int64_t thr
 
   if (task.order_statistics == nullptr) {
     for (int64_t i = 0; i < n; ++i) work[i] = x[i * x_stride];
-    for (int64_t k = 0; k < m; ++k)
-      quantiles[k] = quantile(task.orders[k], n, [&](int64_t rank) {
-        select_rank(Contiguous<T>{work}, n, rank);
-        return work[rank];
-      });
+    for (int64_t k = 0; k < m; ++k) quantiles[k] = quantile_of(task.orders[k], n, work);
     return;
   }
   const int64_t stride = task.sorted_by_variable ? 1 : task.data.variables;
