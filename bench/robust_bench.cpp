@@ -50,4 +50,37 @@ void matrix_multiply(benchmark::State& state) {
 }
 BENCHMARK(matrix_multiply)->Unit(benchmark::kMillisecond);
 
+const ThreaderTable one_thread = {
+    [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
+      for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
+    },
+    nullptr,
+    [](int64_t threads, void* arguments, ozrParallelBody* body) {
+      for (int64_t thread = 0; thread < threads; ++thread) body(thread, thread, threads, arguments);
+    },
+    nullptr, []() -> int64_t { return 1; }};
+
+/// 10,000 observations of 20 variables.
+void robust_covariance(benchmark::State& state) {
+  const int64_t p = 20, n = 10000, full = RSG_SS_FULL;
+  const int64_t storage = state.range(0) != 0 ? RSG_SS_BY_VARIABLE : RSG_SS_BY_OBSERVATION;
+  const std::vector<double> x = normal_numbers(p * n);
+  std::vector<double> mean(p), cov(p * p), weights(n);
+  rsgSSTask task = {.wide_integers = 1, .variables = &p, .observations = &n};
+  task.x = x.data(), task.x_storage = &storage;
+  task.robust_mean = mean.data(), task.robust_cov = cov.data(), task.robust_cov_storage = &full;
+  for (auto _ : state) _rsgdSSRobustCovariance(&task, 0, RSG_SS_ROBUST_COV, &one_thread);
+}
+BENCHMARK(robust_covariance)->ArgName("by_variable")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void outliers(benchmark::State& state) {
+  const int64_t storage = RSG_SS_BY_OBSERVATION;
+  const std::vector<double> x = normal_numbers(p * n);
+  std::vector<double> weights(n);
+  rsgSSTask task = {.wide_integers = 1, .variables = &p, .observations = &n};
+  task.x = x.data(), task.x_storage = &storage, task.outlier_weights = weights.data();
+  for (auto _ : state) _rsgdSSOutliersDetection(&task, 0, RSG_SS_FIND_OUTLIERS, &one_thread);
+}
+BENCHMARK(outliers)->Unit(benchmark::kMillisecond);
+
 }  // namespace

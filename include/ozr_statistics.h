@@ -150,6 +150,7 @@ enum {
   RSG_SS_BAD_STREAM_ACCURACY = -4067,
   RSG_SS_NO_EIGENVALUES = -4072, /* none is large enough to repair a correlation matrix */
   RSG_SS_BAD_PARTITION = -4073,  /* no variables, or none to condition on */
+  RSG_SS_ROBUST_EIGENVALUES_FAILED = -5000,
   RSG_SS_PARTIAL_FACTOR_FAILED = -5010,
   RSG_SS_PARTIAL_INVERSE_FAILED = -5011,
   RSG_SS_COR_EIGENVALUES_FAILED = -5030,
@@ -288,6 +289,17 @@ OZR_DECLARE_STATISTICS(d, double)
 OZR_DECLARE_STATISTICS(s, float)
 
 #define OZR_DECLARE_ROBUST_STATISTICS(P)                                                          \
+  /* Mean and covariance that wrong observations do not spoil. The parameters are the share of    \
+   * them that it stands, the share of right ones that may be rejected, the accuracy of the                \
+   * weights, and the largest number of iterations. */                                                             \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSRobustCovariance;                                            \
+  /* Weights that are 0 for outliers, and the observations' own or 1 for the others. The          \
+   * parameters are the start (1: near the mean, 2: near the median), the share of right                         \
+   * observations that may be taken for outliers, and the relative change of the number of others                           \
+   * at which it ends. */                                                                         \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSOutliersDetection;                                           \
+  /* Median and mean absolute deviations of every variable. */                                    \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSMAD;                                                         \
   /* Means and covariances of groups of observations, and the pooled covariance within them. */   \
   OZR_EXPORT rsgSSRoutine _rsg##P##SSPooledCovariance;                                            \
   /* Covariance and correlation of the variables of index 1 without the influence of those of     \

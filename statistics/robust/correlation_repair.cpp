@@ -17,13 +17,6 @@ constexpr T least_eigenvalue = 1e-14;
 template <>
 constexpr float least_eigenvalue<float> = 1e-6f;
 
-static int32_t read_matrix_storage(const rsgSSTask& task, rsgSSIntegers word, int64_t& storage) {
-  if (word == nullptr) return RSG_SS_NO_COR_STORAGE;
-  storage = integer_at(task, word);
-  return storage >= RSG_SS_FULL && storage <= RSG_SS_PACKED_BY_ROWS ? RSG_SS_OK
-                                                                    : RSG_SS_BAD_STORAGE;
-}
-
 /// Makes R, in its lower triangle by rows, from the eigenvalues w and the eigenvectors, which are
 /// the rows of V and get lost.
 template <class T>

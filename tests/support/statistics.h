@@ -20,6 +20,9 @@ struct Statistics;
     static constexpr auto quantiles = _rsg##P##SSQuantiles;                   \
     static constexpr auto stream_quantiles = _rsg##P##SSStreamQuantiles;      \
     static constexpr auto weighted_median = _rsg##P##SSWMedian;               \
+    static constexpr auto absolute_deviations = _rsg##P##SSMAD;               \
+    static constexpr auto detect_outliers = _rsg##P##SSOutliersDetection;     \
+    static constexpr auto robust_covariance = _rsg##P##SSRobustCovariance;    \
     static constexpr auto group_covariance = _rsg##P##SSPooledCovariance;     \
     static constexpr auto partial_covariance = _rsg##P##SSPartialCovariance;  \
     static constexpr auto repair_correlation = _rsg##P##SSCorParametrization; \

@@ -1,0 +1,55 @@
+// What the estimates that weigh observations by their distances do between two passes.
+#pragma once
+
+#include <type_traits>
+
+#include "ozr_random.h"
+#include "ozr_statistics.h"
+#include "statistics/kernels/moment_kernels.h"
+
+namespace ozr {
+
+/// A task over observations that the library holds, for calls of other estimates.
+template <class T>
+struct InnerTask : rsgSSTask {
+  int64_t p, n, storage;
+
+  InnerTask(const Observations<T>& data, int64_t observation_count, const T* observation_weights)
+      : rsgSSTask{},
+        p(data.variables),
+        n(observation_count),
+        storage(data.variable_stride == 1 ? RSG_SS_BY_OBSERVATION : RSG_SS_BY_VARIABLE) {
+    wide_integers = 1;
+    variables = &p, observations = &n, x_storage = &storage;
+    x = data.x, weights = observation_weights;
+  }
+  InnerTask(const InnerTask&) = delete;
+};
+
+/// The mean and the unbiased covariance, in full, under the given weights or, with null, all 1.
+/// `weight_sums` gets the sum of the weights and that of their squares.
+template <class T>
+int32_t weighted_covariance(const Observations<T>& data, int64_t n, const T* weights,
+                            rsgSSMethod method, const ThreaderTable& threader, T* mean, T* cov,
+                            T (&weight_sums)[2]) {
+  InnerTask<T> task(data, n, weights);
+  const int64_t full = RSG_SS_FULL;
+  weight_sums[0] = weight_sums[1] = 0;
+  task.weight_sums = weight_sums;
+  task.mean = mean, task.cov = cov, task.cov_storage = &full;
+  const auto basic = std::is_same_v<T, double> ? _rsgdSSBasic : _rsgsSSBasic;
+  return basic(&task, RSG_SS_COV, method, &threader);
+}
+
+/// Makes a full covariance matrix positive definite, where it is not, and then its inverse, of
+/// which the lower triangle by rows counts.
+inline int32_t repair_and_invert(int64_t p, double* cov) {
+  const int32_t status = __rsgdTestCovRank(p, cov);
+  return status == 0 ? __rsgdInvCov(p, cov) : status;
+}
+inline int32_t repair_and_invert(int64_t p, float* cov) {
+  const int32_t status = __rsgsTestCovRank(p, cov);
+  return status == 0 ? __rsgsInvCov(p, cov) : status;
+}
+
+}  // namespace ozr

@@ -1,0 +1,175 @@
+// Finds outliers by a subset of observations that grows from a few near the centre.
+//
+// Mean and covariance of the subset give every observation a distance. The next subset are those
+// nearer than
+//   (1 + (p + 1)/(n - p) + 2/(n - 1 - 3p) + max(0, (h - r)/(h + r))) chi,   h = (n + p + 1)/2,
+// where r is the size of the subset and chi^2 a quantile of the chi-square distribution. It ends
+// when the size settles; what is not in the last subset is an outlier.
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "frame/scratch.h"
+#include "frame/threader.h"
+#include "statistics/robust/covariance_steps.h"
+#include "statistics/robust/distances.h"
+#include "statistics/robust/estimate.h"
+
+namespace ozr {
+
+struct OutlierParameters {
+  bool from_median = true;
+  double share = 0.05, change = 0.005;
+};
+
+template <class T>
+static OutlierParameters read_parameters(const rsgSSTask& task) {
+  OutlierParameters result;
+  const auto given = static_cast<const T*>(task.outlier_parameters);
+  if (given == nullptr || task.outlier_parameter_count == nullptr ||
+      integer_at(task, task.outlier_parameter_count) != 3)
+    return result;
+  result.from_median = std::trunc(given[0]) != 1;
+  if (given[1] >= 0 && given[1] <= 1) result.share = given[1];
+  if (given[2] > 0) result.change = given[2];
+  return result;
+}
+
+template <class T>
+struct OutlierSearch {
+  const Observations<T>& data;
+  int64_t n;
+  const ThreaderTable& threader;
+  T* weights;  // 0 for outliers
+  T* centre;
+  T* matrix;  // the covariance of what is no outlier, then its inverse
+
+  T own_weight(int64_t i) const { return data.weights == nullptr ? 1 : data.weights[i]; }
+  int32_t take_centre(const T* of_weights) const {
+    T sums[2];
+    const int32_t status =
+        weighted_covariance(data, n, of_weights, RSG_SS_ONE_PASS, threader, centre, matrix, sums);
+    return status == RSG_SS_OK ? repair_and_invert(data.variables, matrix) : status;
+  }
+  int32_t take_medians() const {
+    InnerTask<T> task(data, n, data.weights);
+    const int64_t one = 1;
+    const T half = 0.5;
+    task.quantile_order_count = &one, task.quantile_orders = &half, task.quantiles = centre;
+    constexpr bool doubles = std::is_same_v<T, double>;
+    const auto medians = data.weights != nullptr ? doubles ? _rsgdSSWMedian : _rsgsSSWMedian
+                         : doubles               ? _rsgdSSQuantiles
+                                                 : _rsgsSSQuantiles;
+    return medians(&task, RSG_SS_QUANTILES, RSG_SS_FAST, &threader);
+  }
+  T plain_distance(int64_t i) const {
+    T square = 0;
+    for (int64_t v = 0; v < data.variables; ++v) {
+      const T distance = *data.at(v, i) - centre[v];
+      square += distance * distance;
+    }
+    return std::sqrt(square);
+  }
+};
+
+struct Candidate {
+  double distance;
+  int64_t observation;
+};
+
+/// Gives the `size` nearest observations their weights and the others 0. Of equal distances, the
+/// first that came stays. `weights` holds the distances before.
+template <class T>
+static int32_t choose_nearest(const OutlierSearch<T>& search, int64_t size) {
+  const Scratch<Candidate> nearest(size);
+  if (!nearest) return RSG_SS_NO_MEMORY;
+  Candidate *const first = nearest.get(), *const end = first + size;
+  const auto farthest = [=] {
+    return std::max_element(
+        first, end, [](const Candidate& a, const Candidate& b) { return a.distance < b.distance; });
+  };
+  for (int64_t i = 0; i < size; ++i) first[i] = {search.weights[i], i};
+  Candidate* last = farthest();
+  for (int64_t i = size; i < search.n; ++i) {
+    if (!(search.weights[i] < last->distance)) continue;
+    *last = {search.weights[i], i};
+    last = farthest();
+  }
+  std::fill_n(search.weights, search.n, T{0});
+  for (const Candidate* kept = first; kept != end; ++kept)
+    search.weights[kept->observation] = search.own_weight(kept->observation);
+  return RSG_SS_OK;
+}
+
+/// Two subsets could follow each other for ever.
+constexpr int most_iterations = 1000;
+
+template <class T>
+static int32_t search_outliers(const OutlierSearch<T>& search,
+                               const OutlierParameters& parameters) {
+  const Observations<T>& data = search.data;
+  const int64_t n = search.n, start_size = 5 * data.variables;
+  const int64_t threads = n * data.variables < 10000 ? 1 : offered_threads(search.threader);
+  const Scratch<int64_t> counts(threads);
+  DistancePass<T> pass;
+  if (!counts || !pass.prepare(data, n, threads)) return RSG_SS_NO_MEMORY;
+
+  const Centre<T> centre{search.centre, search.matrix};
+  int32_t status =
+      parameters.from_median ? search.take_medians() : search.take_centre(data.weights);
+  if (status != RSG_SS_OK) return status;
+  if (parameters.from_median)
+    for (int64_t i = 0; i < n; ++i) search.weights[i] = search.plain_distance(i);
+  else
+    pass.run(search.threader, centre, [&](int64_t, int64_t first, int64_t count, const T* block) {
+      std::copy_n(block, count, search.weights + first);
+    });
+  status = choose_nearest(search, start_size);
+
+  const auto p = static_cast<double>(data.variables), h = (n + p + 1) / 2;
+  const double chi = std::sqrt(__rsgdChi2ICDF(p, 1 - parameters.share));
+  const double correction = 1 + (p + 1) / (n - p) + 2 / (n - 1 - 3 * p);
+  int64_t size = start_size;
+  for (int i = 0; status == RSG_SS_OK && i < most_iterations; ++i) {
+    status = search.take_centre(search.weights);
+    if (status != RSG_SS_OK) break;
+    const auto r = static_cast<double>(size);
+    const T limit = static_cast<T>((correction + std::max(0.0, (h - r) / (h + r))) * chi);
+    std::fill_n(counts.get(), threads, 0);
+    pass.run(search.threader, centre,
+             [&](int64_t thread, int64_t first, int64_t count, const T* distances) {
+               int64_t near = 0;
+               for (int64_t k = 0; k < count; ++k) {
+                 near += distances[k] < limit;
+                 search.weights[first + k] =
+                     distances[k] < limit ? search.own_weight(first + k) : 0;
+               }
+               counts[thread] += near;
+             });
+    size = std::accumulate(counts.get(), counts.get() + threads, int64_t{0});
+    if (size == 0 || size == n || std::fabs(size - r) / r < parameters.change) break;
+  }
+  return status == RSG_SS_OK && size <= start_size ? RSG_SS_FEW_INLIERS : status;
+}
+
+template <class T>
+static int32_t detect_outliers(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod method,
+                               const ThreaderTable* threader) {
+  Observations<T> data;
+  int64_t n = 0;
+  if (const int32_t status = read_enough_observations(task, 5, 0, RSG_SS_BAD_STORAGE, data, n);
+      status != RSG_SS_OK)
+    return status;
+  if (task.outlier_weights == nullptr) return RSG_SS_NO_OUTLIER_WEIGHTS;
+  if ((method & RSG_SS_FIND_OUTLIERS) == 0) return RSG_SS_BAD_METHOD;
+  const int64_t p = data.variables;
+  const Scratch<T> memory(p + p * p);
+  if (!memory) return RSG_SS_NO_MEMORY;
+  const OutlierSearch<T> search{
+      data, n, *threader, static_cast<T*>(task.outlier_weights), memory.get(), memory.get() + p};
+  return search_outliers(search, read_parameters<T>(task));
+}
+
+}  // namespace ozr
+
+OZR_DEFINE_ESTIMATE(OutliersDetection, detect_outliers)

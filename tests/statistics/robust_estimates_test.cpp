@@ -1,0 +1,282 @@
+// Estimates that wrong observations do not spoil.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+#include <random>
+
+#include "statistics/robust/biweight.h"
+#include "support/statistics.h"
+#include "support/threaders.h"
+
+namespace {
+
+using test::Data;
+using test::Statistics;
+
+template <class T>
+class RobustEstimates : public testing::Test {};
+using Precisions = testing::Types<double, float>;
+TYPED_TEST_SUITE(RobustEstimates, Precisions);
+
+/// The same observations in the other storage.
+template <class T>
+std::vector<T> other_storage(const Data<T>& data) {
+  std::vector<T> x(data.x.size());
+  for (int64_t i = 0; i < data.n; ++i)
+    for (int64_t v = 0; v < data.p; ++v)
+      x[data.storage == RSG_SS_BY_VARIABLE ? i * data.p + v : v * data.n + i] = data.at(v, i);
+  return x;
+}
+
+// ---- Absolute deviations ----
+
+TYPED_TEST(RobustEstimates, AbsoluteDeviations) {
+  using T = TypeParam;
+  const struct {
+    std::vector<T> x, weights;
+    rsgSSMethod method;
+    double median, mean;
+  } cases[] = {
+      {{1, 2, 3, 4, 100}, {}, RSG_SS_FAST, 1, 31.2},
+      {{4, 1, 3, 2}, {}, RSG_SS_FAST, 1, 1},
+      {{0, 0, 3}, {1, 1, 2}, RSG_SS_FAST, 0, 1.5},
+      // About the mean that the task holds, which is 0.
+      {{1, -3}, {}, RSG_SS_FAST | RSG_SS_KNOWN_MEAN, 2, 2},
+  };
+  for (const auto& test : cases) {
+    // Between two other variables, of which one is left out.
+    const int64_t n = test.x.size();
+    std::vector<T> x(3 * n, 5);
+    std::copy(test.x.begin(), test.x.end(), x.begin() + n);
+    Data<T> by_variable(3, n, RSG_SS_BY_VARIABLE, x, test.weights);
+    Data<T> by_observation(3, n, RSG_SS_BY_OBSERVATION, other_storage(by_variable), test.weights);
+    for (Data<T>* data : {&by_variable, &by_observation}) {
+      const std::vector<int64_t> include = {0, 1, 1};
+      std::vector<T> mean(3), medians(3, 77), means(3, 77);
+      data->task.include = include.data(), data->task.mean = mean.data();
+      data->task.median_abs_deviation = medians.data();
+      data->task.mean_abs_deviation = means.data();
+      ASSERT_EQ(Statistics<T>::absolute_deviations(
+                    &data->task, RSG_SS_MEDIAN_ABS_DEVIATION | RSG_SS_MEAN_ABS_DEVIATION,
+                    test.method, &test::eight_threads),
+                RSG_SS_OK);
+      EXPECT_EQ(medians[0], 77);
+      EXPECT_EQ(means[0], 77);
+      EXPECT_EQ(medians[1], T(test.median));
+      EXPECT_FLOAT_EQ(means[1], test.mean);
+    }
+  }
+}
+
+TEST(AbsoluteDeviations, ReportTheFirstFailure) {
+  Data<double> data(1, 3, RSG_SS_BY_VARIABLE, {1, 2, 3});
+  double result;
+  data.task.median_abs_deviation = data.task.mean_abs_deviation = &result;
+  const auto status = [&](rsgSSEstimateMask estimates, rsgSSMethod method) {
+    return _rsgdSSMAD(&data.task, estimates, method, &test::serial_threader);
+  };
+  const rsgSSEstimateMask median = RSG_SS_MEDIAN_ABS_DEVIATION, mean = RSG_SS_MEAN_ABS_DEVIATION;
+  EXPECT_EQ(status(0, 0), RSG_SS_OK);
+  EXPECT_EQ(status(median | mean, RSG_SS_KNOWN_MEAN), RSG_SS_BAD_METHOD);
+  EXPECT_EQ(status(mean, RSG_SS_KNOWN_MEAN), RSG_SS_NO_MEAN);
+  data.task.median_abs_deviation = nullptr;
+  EXPECT_EQ(status(median | mean, RSG_SS_FAST), RSG_SS_NO_MEDIAN_ABS_DEVIATION);
+  data.storage = 0x30000;
+  EXPECT_EQ(status(mean, RSG_SS_FAST), RSG_SS_BAD_STORAGE);
+}
+
+// ---- Outliers and robust covariance ----
+
+/// 25 observations of two variables, the last of which are replaced.
+template <class T>
+std::vector<T> spoiled_rows(std::vector<T> last) {
+  std::vector<T> x;
+  for (int i = 0; i < 25; ++i) x.insert(x.end(), {T(7 * i % 25), T(11 * i * i % 23)});
+  std::copy(last.begin(), last.end(), x.end() - last.size());
+  return x;
+}
+
+/// Observations of normal variables that depend on each other; one in ten is wrong.
+template <class T>
+std::vector<T> contaminated(int64_t p, int64_t n) {
+  std::mt19937_64 random(5);
+  std::normal_distribution<double> normal;
+  std::vector<T> x(p * n);
+  for (int64_t i = 0; i < n; ++i) {
+    const double common = normal(random);
+    for (int64_t v = 0; v < p; ++v)
+      x[i * p + v] = static_cast<T>(common + normal(random) + (i % 10 == 0 ? 20 + v : 0));
+  }
+  return x;
+}
+
+TYPED_TEST(RobustEstimates, FindsOutliersFromBothStarts) {
+  using T = TypeParam;
+  const int64_t count = 3;
+  for (const int64_t storage : {RSG_SS_BY_OBSERVATION, RSG_SS_BY_VARIABLE}) {
+    for (const T start : {1, 2}) {
+      for (const bool weighted : {false, true}) {
+        Data<T> data(2, 25, RSG_SS_BY_OBSERVATION, spoiled_rows<T>({100, -50, 120, -60}),
+                     weighted ? std::vector<T>(25, 3) : std::vector<T>());
+        if (storage == RSG_SS_BY_VARIABLE) data.x = other_storage(data), data.storage = storage;
+        data.task.x = data.x.data();
+        const std::vector<T> parameters = {start, T(.05), T(.005)};
+        std::vector<T> weights(25), expected(25, weighted ? 3 : 1);
+        expected[0] = expected[23] = expected[24] = 0;
+        data.task.outlier_parameter_count = &count;
+        data.task.outlier_parameters = parameters.data();
+        data.task.outlier_weights = weights.data();
+        ASSERT_EQ(Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS,
+                                                 &test::serial_threader),
+                  RSG_SS_OK);
+        EXPECT_EQ(weights, expected);
+      }
+    }
+  }
+}
+
+template <class T>
+struct RobustResults {
+  int64_t storage, count = 4;
+  std::vector<T> parameters, mean, cov;
+
+  RobustResults(rsgSSTask& task, int64_t p, std::vector<T> robust_parameters,
+                int64_t matrix_storage = RSG_SS_FULL)
+      : storage(matrix_storage), parameters(robust_parameters), mean(p), cov(p * p) {
+    task.robust_mean = mean.data(), task.robust_cov = cov.data();
+    task.robust_cov_storage = &storage;
+    task.robust_parameter_count = &count, task.robust_parameters = parameters.data();
+  }
+  RobustResults(const RobustResults&) = delete;
+};
+
+TYPED_TEST(RobustEstimates, CovarianceIsNotSpoiled) {
+  using T = TypeParam;
+  const double tolerance = std::is_same_v<T, double> ? 1e-7 : 1e-3;
+  Data<T> data(2, 25, RSG_SS_BY_OBSERVATION,
+               spoiled_rows<T>({45, 35, -15, 40, 30, -15, 100, -50, 120, -60}));
+  const struct {
+    T iterations;
+    double mean[2], cov[3];
+  } cases[] = {{0, {230. / 19, 283. / 19}, {49.7783933518, -15.3047091413, 29.2520775623}},
+               {1, {12.1011706, 14.8897012}, {93.326639, -28.551216, 54.928986}}};
+  for (const auto& test : cases) {
+    for (const int64_t storage : {RSG_SS_FULL, RSG_SS_PACKED_BY_COLUMNS, RSG_SS_PACKED_BY_ROWS}) {
+      RobustResults<T> results(data.task, 2, {T(.25), T(.01), T(.001), test.iterations}, storage);
+      ASSERT_EQ(Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV,
+                                                 &test::serial_threader),
+                RSG_SS_OK);
+      for (int v = 0; v < 2; ++v) EXPECT_NEAR(results.mean[v] / test.mean[v], 1, tolerance);
+      if (storage == RSG_SS_FULL) {
+        EXPECT_EQ(results.cov[1], results.cov[2]);
+        results.cov.erase(results.cov.begin() + 1);
+      }
+      for (int k = 0; k < 3; ++k) EXPECT_NEAR(results.cov[k] / test.cov[k], 1, tolerance);
+    }
+  }
+}
+
+TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
+  using T = TypeParam;
+  const int64_t p = 5, n = 3000;
+  const double tolerance = std::is_same_v<T, double> ? 1e-10 : 1e-3;
+  Data<T> data(p, n, RSG_SS_BY_OBSERVATION, contaminated<T>(p, n));
+  Data<T> other(p, n, RSG_SS_BY_VARIABLE, other_storage(data));
+  RobustResults<T> serial(data.task, p, {});
+  std::vector<T> weights(n), other_weights(n);
+  data.task.outlier_weights = weights.data(), other.task.outlier_weights = other_weights.data();
+  Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader);
+  Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, &test::serial_threader);
+
+  // What the others follow: variance 2, covariance 1.
+  for (int64_t j = 0; j < p; ++j)
+    for (int64_t i = 0; i < p; ++i)
+      EXPECT_NEAR(serial.cov[i * p + j], i == j ? 2 : 1, 0.3) << i << j;
+  for (int64_t i = 0; i < n; i += 10) EXPECT_EQ(weights[i], 0);
+  EXPECT_GT(std::count(weights.begin(), weights.end(), T{1}), 0.9 * 0.9 * n);
+
+  std::vector<T> last_cov;
+  for (int repeat = 0; repeat < 2; ++repeat) {
+    RobustResults<T> threaded(other.task, p, {});
+    Statistics<T>::robust_covariance(&other.task, 0, RSG_SS_ROBUST_COV, &test::eight_threads);
+    Statistics<T>::detect_outliers(&other.task, 0, RSG_SS_FIND_OUTLIERS, &test::eight_threads);
+    EXPECT_EQ(other_weights, weights);
+    for (int64_t k = 0; k < p * p; ++k) EXPECT_NEAR(threaded.cov[k], serial.cov[k], tolerance);
+    if (repeat > 0) { EXPECT_EQ(threaded.cov, last_cov); }
+    last_cov = threaded.cov;
+  }
+}
+
+TYPED_TEST(RobustEstimates, DataWithoutSpreadOrNumbersEndWithAStatus) {
+  using T = TypeParam;
+  for (const T value : {T{1}, std::numeric_limits<T>::quiet_NaN()}) {
+    Data<T> data(2, 20, RSG_SS_BY_VARIABLE, std::vector<T>(40, value));
+    RobustResults<T> results(data.task, 2, {});
+    std::vector<T> weights(20);
+    data.task.outlier_weights = weights.data();
+    EXPECT_LT(
+        Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader),
+        0);
+    const int32_t status =
+        Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, &test::serial_threader);
+    if (value != 1) { EXPECT_LT(status, 0); }
+  }
+}
+
+TEST(OutlierDetection, ChecksItsTask) {
+  Data<double> data(2, 9, RSG_SS_BY_VARIABLE, std::vector<double>(20));
+  for (int i = 0; i < 20; ++i) data.x[i] = i * i % 7 + i;
+  double weights[10];
+  const auto status = [&](rsgSSMethod method = RSG_SS_FIND_OUTLIERS) {
+    return _rsgdSSOutliersDetection(&data.task, 0, method, &test::serial_threader);
+  };
+  EXPECT_EQ(status(), RSG_SS_NO_OBSERVATIONS);
+  data.n = 10;
+  data.storage = 0x30000;
+  EXPECT_EQ(status(), RSG_SS_BAD_STORAGE);
+  data.storage = RSG_SS_BY_VARIABLE;
+  EXPECT_EQ(status(0), RSG_SS_NO_OUTLIER_WEIGHTS);
+  data.task.outlier_weights = weights;
+  EXPECT_EQ(status(RSG_SS_ROBUST_COV), RSG_SS_BAD_METHOD);
+  // As many observations as the first subset has: none can be left over.
+  EXPECT_EQ(status(), RSG_SS_FEW_INLIERS);
+}
+
+TEST(RobustCovariance, ChecksItsTask) {
+  Data<double> data(2, 4, RSG_SS_BY_VARIABLE, std::vector<double>(20));
+  const int64_t wrong = 3;
+  double mean[2], cov[4];
+  const auto status = [&](rsgSSMethod method = RSG_SS_ROBUST_COV) {
+    return _rsgdSSRobustCovariance(&data.task, 0, method, &test::serial_threader);
+  };
+  EXPECT_EQ(status(), RSG_SS_NO_OBSERVATIONS);
+  data.n = 5;
+  EXPECT_EQ(status(), RSG_SS_NO_ROBUST_MEAN);
+  data.task.robust_mean = mean;
+  EXPECT_EQ(status(), RSG_SS_NO_ROBUST_COV);
+  data.task.robust_cov = cov;
+  EXPECT_EQ(status(), RSG_SS_NO_ROBUST_COV_STORAGE);
+  data.task.robust_cov_storage = &wrong;
+  EXPECT_EQ(status(), RSG_SS_BAD_STORAGE);
+  data.task.robust_cov_storage = data.task.x_storage = &data.n;
+  EXPECT_EQ(status(), RSG_SS_BAD_STORAGE);
+}
+
+TEST(TranslatedBiweight, IsTunedToBreakdownAndRejection) {
+  const struct {
+    int64_t p;
+    double b, alpha, M, c;
+  } cases[] = {{2, .25, .01, 2.523865, .510990},
+               {10, .495, .001, 3.26070, 2.17881},
+               {20, .49, .001, 5.98701, .74461},
+               // No M reaches this breakdown.
+               {2, .499, .001, 3.716922, 0}};
+  for (const auto& test : cases) {
+    const auto [M, c] = ozr::tune_biweight(test.p, test.b, test.alpha);
+    EXPECT_NEAR(M, test.M, 1e-5);
+    EXPECT_NEAR(c, test.c, 1e-5);
+  }
+}
+
+}  // namespace
