@@ -11,6 +11,9 @@ static const bool registered = [] {
   bench::add<float>("sAdd", ozr_efn_kernel_sAdd_ttab, sum, -20, 20);
   bench::add<double>("dMul", ozr_efn_kernel_dMul_ttab, product, -20, 20);
   bench::add<float>("sMul", ozr_efn_kernel_sMul_ttab, product, -20, 20);
+  const auto quotient = [](auto a, auto b) { return a / b; };
+  bench::add<double>("dDiv", ozr_efn_kernel_dDiv_ttab, quotient, 1, 20);
+  bench::add<float>("sDiv", ozr_efn_kernel_sDiv_ttab, quotient, 1, 20);
   bench::add<double>("dAbs", ozr_efn_kernel_dAbs_ttab, fabs, -20, 20);
 
   const auto complex_sum = [](auto a, auto b) { return decltype(a){a.re + b.re, a.im + b.im}; };

@@ -49,6 +49,98 @@ TEST(Arithmetic, Real) {
                                      {{-3.5f, 3.5f, 0}, {-0.0f, 0, 0}, {-nan_f, -nan_f, 0}});
 }
 
+TEST(Arithmetic, QuotientsReportZeroDivisors) {
+  std::vector<SpecialCase<double>> doubles = {
+      {1, 0, inf, 2},         {-1, 0, -inf, 2},   {1, -0.0, -inf, 2},
+      {0, 0, invalid, 2},     {1, -inf, -0.0, 0}, {inf, inf, invalid, 0},
+      {1, 0x1p-1074, inf, 0}, {nan, 2, nan, 0},   {1, 3, 1.0 / 3, 0}};
+  std::vector<SpecialCase<float>> floats = {{1, 0, inf_f, 2},
+                                            {0, -0.0f, invalid_f, 2},
+                                            {1, inf_f, 0, 0},
+                                            {1, 0x1p127f, 0x1p-127f, 0},
+                                            {1, 0x1p126f, 0x1p-126f, 0},
+                                            {0x1p-10f, 0x1p-140f, inf_f, 0}};
+  for (int level = 0; level < 3; ++level) {
+    const bool high = level == 1;
+    auto double_cases = doubles;
+    double_cases.push_back({inf, 0, inf, high ? 0 : 2});
+    double_cases.push_back({nan, 0, nan, high ? 0 : 2});
+    check_special_values("dDiv", common_form(ozr_efn_kernel_dDiv_ttab[level]), 1.5, 2.25,
+                         double_cases);
+    auto float_cases = floats;
+    float_cases.push_back({inf_f, 0, inf_f, 2});
+    float_cases.push_back({nan_f, 0, nan_f, high ? 2 : 0});
+    check_special_values("sDiv", common_form(ozr_efn_kernel_sDiv_ttab[level]), 1.5f, 2.25f,
+                         float_cases);
+  }
+  const auto quotient = [](std::array<long double, 1> a, std::array<long double, 1> b) {
+    return std::array{a[0] / b[0]};
+  };
+  check_accuracy(AccuracyRow<double>{"dDiv",
+                                     levels(ozr_efn_kernel_dDiv_ttab),
+                                     quotient,
+                                     {{-1e150, -1e-150}, {1e-150, 1e150}},
+                                     {0.5, 0.5, 0x1p-53}});
+  check_accuracy(AccuracyRow<float>{"sDiv",
+                                    levels(ozr_efn_kernel_sDiv_ttab),
+                                    quotient,
+                                    {{-1e15, -1e-15}, {1e-15, 1e15}},
+                                    {4, 0.5, 0x1p-11}});
+}
+
+/// What a subnormal divisor is under the flush mode depends on the level, and for the last one of
+/// an odd number of doubles on its place.
+TEST(Arithmetic, FlushedDivisors) {
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const auto status = [](auto function, auto divisor, int32_t n) {
+    const decltype(divisor) a[] = {1, 1, 1}, b[] = {divisor, divisor, divisor};
+    decltype(divisor) r[3];
+    _efnClearErrStatus();
+    function(n, a, b, r);
+    EXPECT_EQ(r[0], inf);
+    return _efnGetErrStatus();
+  };
+  EXPECT_EQ(status(_efndDiv, 0x1p-1074, 1), 2);
+  EXPECT_EQ(status(_efndDiv, 0x1p-1074, 2), 0);
+  EXPECT_EQ(status(_efndDiv, 0x1p-1074, 3), 2);
+  EXPECT_EQ(status(_efndDiv_50, 0x1p-1074, 1), 0);
+  EXPECT_EQ(status(_efnsDiv, 0x1p-149f, 2), 2);
+  EXPECT_EQ(status(_efnsDiv_21, 0x1p-149f, 2), 0);
+  _efnSetMode(mode | EFN_FLUSH_OFF);
+}
+
+TEST(Arithmetic, LinearFractions) {
+  constexpr int32_t n = 19;
+  const struct {
+    double a, b, scalea, shifta, scaleb, shiftb, expected;
+  } cases[] = {
+      {3, nan, 2, 1, 0, 4, 1.75},
+      {3, nan, 2, 1, -0.0, 4, 1.75},
+      {inf, 4, 0, 1, 1, 0, 0.25},
+      {1, 1, 2, 1, 4, -2, 1.5},
+      {1, 3, 1, 0, 1, 0, 1.0 / 3},
+      {1, 0, 1, 0, 1, 0, inf},
+      {1, 0x1p-1000, 0x1p-1000, 0, 0x1p-50, 0, 0x1p50},
+      {1, 0x1p1000, 1, 0, 0x1p23, 0, 0x1p-1023},
+      {1, -inf, 1, 0, 1, 0, -0.0},
+  };
+  for (const auto& test : cases) {
+    const std::vector<double> a(n, test.a), b(n, test.b);
+    std::vector<double> r(n);
+    _efndLinearFrac(n, a.data(), b.data(), test.scalea, test.shifta, test.scaleb, test.shiftb,
+                    r.data());
+    EXPECT_EQ(r, std::vector<double>(n, test.expected));
+  }
+  const std::vector<float> a(n, 3), b(n, 5);
+  std::vector<float> r(n);
+  _efnsLinearFrac(n, a.data(), b.data(), 2, 1, 1, 2, r.data());
+  for (const float x : r) EXPECT_NEAR(x, 1, 1e-6);
+  _efnsLinearFrac(n, a.data(), nullptr, 2, 1, 0, 2, r.data());
+  EXPECT_EQ(r, std::vector<float>(n, 3.5));
+  _efnsLinearFrac(n, nullptr, b.data(), 0, 1, 1, -5, r.data());
+  for (const float x : r) EXPECT_TRUE(std::isnan(x));
+}
+
 TEST(Arithmetic, ComplexSumsReportOverflow) {
   const std::vector<SpecialCase<ozrComplexDouble>> sums = {
       {{largest, 0}, {largest, 0}, {inf, 0}, 3}, {{largest, nan}, {largest, 1}, {inf, nan}, 3},

@@ -151,9 +151,11 @@ inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
   }
 }
 
-/// Not inlined itself: the compiler moves arithmetic across the writes of the control registers.
+/// Computes the elements from i to n - 1. Not inlined itself: the compiler moves arithmetic across
+/// the writes of the control registers.
 template <class Level, class In, class Out, int inputs, int outputs>
-[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Arrays<In, Out, inputs, outputs> arrays) {
+[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Arrays<In, Out, inputs, outputs> arrays,
+                                       int32_t i = 0) {
   using Real = typename ElementTraits<In>::Real;
   using V = PackOf<Real>;
   constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
@@ -166,7 +168,6 @@ template <class Level, class In, class Out, int inputs, int outputs>
   using Arguments = Group<V, inputs * in_parts, packs>;
   using Results = Group<V, outputs * out_parts, packs>;
 
-  int32_t i = 0;
   for (; i <= n - step; i += step) {
     Arguments x;
     Results r;
@@ -234,6 +235,16 @@ template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, const In* b, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
   walk<Level>(n, Arrays<In, Out, 2, 1>{{a, b}, {r}});
+}
+
+/// For functions that treat the elements behind the last whole block in their own way.
+template <class Level, class RestLevel, int block, class In, class Out>
+void kernel(int32_t n, const In* a, const In* b, Out* r) {
+  const EnvironmentGuard<environment_of<Level>()> guard;
+  const Arrays<In, Out, 2, 1> arrays = {{a, b}, {r}};
+  const int32_t whole = n > 0 ? n - n % block : 0;
+  walk<Level>(whole, arrays);
+  walk<RestLevel>(n, arrays, whole);
 }
 
 template <class Level, class In, class Out>
