@@ -20,6 +20,14 @@ static const bool registered = [] {
   const auto conjugate = [](auto a) { return decltype(a){a.re, -a.im}; };
   bench::add<c>("cAdd", ozr_efn_kernel_cAdd_ttab, complex_sum, -20, 20);
   bench::add<z>("zAdd", ozr_efn_kernel_zAdd_ttab, complex_sum, -20, 20);
+  bench::add<c, float>(
+      "cAbs", ozr_efn_kernel_cAbs_ttab, [](c a) { return hypotf(a.re, a.im); }, -20, 20);
+  bench::add<z, double>(
+      "zAbs", ozr_efn_kernel_zAbs_ttab, [](z a) { return hypot(a.re, a.im); }, -20, 20);
+  bench::add<c, float>(
+      "cArg", ozr_efn_kernel_cArg_ttab, [](c a) { return atan2f(a.im, a.re); }, -20, 20);
+  bench::add<z, double>(
+      "zArg", ozr_efn_kernel_zArg_ttab, [](z a) { return atan2(a.im, a.re); }, -20, 20);
   bench::add<c>("cConj", ozr_efn_kernel_cConj_ttab, conjugate, -20, 20);
   bench::add<z>("zConj", ozr_efn_kernel_zConj_ttab, conjugate, -20, 20);
 

@@ -155,6 +155,98 @@ TEST(Arithmetic, ComplexSumsReportOverflow) {
   check_special_values("cSub", common_form(_efncSub), a_f, b_f, differences);
 }
 
+template <class Real>
+auto modulus(std::array<Real, 2> z, std::array<Real, 2>) {
+  return std::array{hypotl(z[0], z[1])};
+}
+
+TEST(Arithmetic, AccuracyOfModuliAndArguments) {
+  const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}}, {{1e-15, 1e20}, {-1e20, -1e-15}}};
+  const auto argument = [](std::array<long double, 2> z, std::array<long double, 2>) {
+    return std::array{atan2l(z[1], z[0])};
+  };
+  for (const auto& place : places) {
+    check_accuracy(AccuracyRow<ozrComplexDouble, double>{"zAbs",
+                                                         levels(ozr_efn_kernel_zAbs_ttab),
+                                                         modulus<long double>,
+                                                         place,
+                                                         {1.1, 0.51, 0x1p-52}});
+    check_accuracy(AccuracyRow<ozrComplexFloat, float>{"cAbs",
+                                                       levels(ozr_efn_kernel_cAbs_ttab),
+                                                       modulus<long double>,
+                                                       place,
+                                                       {1.1, 0.51, 0x1p-11}});
+    check_accuracy(AccuracyRow<ozrComplexDouble, double>{
+        "zArg", levels(ozr_efn_kernel_zArg_ttab), argument, place, {3.6, 0.75, 0x1p-28}});
+    check_accuracy(AccuracyRow<ozrComplexFloat, float>{
+        "cArg", levels(ozr_efn_kernel_cArg_ttab), argument, place, {3, 0.8, 0x1p-12}});
+  }
+}
+
+TEST(Arithmetic, SpecialModuli) {
+  const std::vector<SpecialCase<ozrComplexDouble, double>> doubles = {
+      {{0, -0.0}, {}, 0, 0},
+      {{3, -4}, {}, 5, 0},
+      {{inf, nan}, {}, inf, 0},
+      {{nan, -inf}, {}, inf, 0},
+      {{-nan, 1}, {}, -nan, 0},
+      {{1e308, 1e308}, {}, 1.4142135623730951e308, 0},
+      {{largest, largest}, {}, inf, 0},
+      {{-0x3p-1074, 0x4p-1074}, {}, 0x5p-1074, 0},
+      {{0x1p33, 0}, {}, 0x1p33, 0},
+  };
+  const std::vector<SpecialCase<ozrComplexFloat, float>> floats = {
+      {{0, -0.0f}, {}, 0, 0},
+      {{inf_f, nan_f}, {}, inf_f, 0},
+      {{nan_f, 1}, {}, nan_f, 0},
+      {{3e38f, 3e38f}, {}, inf_f, 0},
+      {{3e-20f, 4e-20f}, {}, 5e-20f, 0},
+      {{0x3p-149f, 0x4p-149f}, {}, 0x5p-149f, 0},
+      {{3e30f, 4e30f}, {}, 5e30f, 0},
+  };
+  const ozrComplexDouble ordinary = {1, 2};
+  const ozrComplexFloat ordinary_f = {1, 2};
+  for (const auto& level : levels(ozr_efn_kernel_zAbs_ttab))
+    check_special_values("zAbs", level, ordinary, ordinary, doubles);
+  for (const auto& level : levels(ozr_efn_kernel_cAbs_ttab))
+    check_special_values("cAbs", level, ordinary_f, ordinary_f, floats);
+}
+
+TEST(Arithmetic, SpecialArguments) {
+  constexpr double pi = 3.141592653589793;
+  const std::vector<SpecialCase<ozrComplexDouble, double>> cases = {
+      {{1, -0.0}, {}, -0.0, 0},
+      {{-1, 0}, {}, pi, 0},
+      {{0, 0}, {}, 0, 0},
+      {{-0.0, -0.0}, {}, -pi, 0},
+      {{0, -5}, {}, -pi / 2, 0},
+      {{-inf, 1}, {}, pi, 0},
+      {{-inf, -inf}, {}, -2.356194490192345, 0},
+      {{1, inf}, {}, pi / 2, 0},
+      {{1, nan}, {}, nan, 0},
+      {{-1e300, 1e-320}, {}, pi, 0},
+  };
+  std::vector<SpecialCase<ozrComplexFloat, float>> floats;
+  for (const auto& test : cases)
+    floats.push_back({{static_cast<float>(test.a.re), static_cast<float>(test.a.im)},
+                      {},
+                      static_cast<float>(test.expected),
+                      0});
+  const ozrComplexDouble ordinary = {1, 2};
+  const ozrComplexFloat ordinary_f = {1, 2};
+  for (const auto& level : levels(ozr_efn_kernel_zArg_ttab))
+    check_special_values("zArg", level, ordinary, ordinary, cases);
+  for (const auto& level : levels(ozr_efn_kernel_cArg_ttab))
+    check_special_values("cArg", level, ordinary_f, ordinary_f, floats);
+
+  const ozrComplexFloat diagonal = {1, 1};
+  float low, high;
+  _efncArg_21(1, &diagonal, &low);
+  _efncArg(1, &diagonal, &high);
+  EXPECT_EQ(ozr::bits(low), 0x3F490FDAu);
+  EXPECT_EQ(ozr::bits(high), 0x3F490FDBu);
+}
+
 TEST(Arithmetic, ConjugatesFlipOneBit) {
   const double signalling = ozr::from_bits<double>(0x7FF0000000000001);
   const ozrComplexDouble ordinary = {1, 2};

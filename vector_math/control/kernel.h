@@ -139,15 +139,21 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   }
 }
 
+/// Whether the formula leaves lanes to `special`.
+template <class Level, class V, int inputs, int outputs>
+inline constexpr bool leaves_lanes = !std::is_void_v<decltype(spread(
+    [](auto&... all) { return Level::ordinary(all...); }, std::declval<const V (&)[inputs]>(),
+    std::declval<V (&)[outputs]>()))>;
+
 /// The lane bits of what the formula could not finish.
 template <class Level, class V, int inputs, int outputs>
 inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
   const auto formula = [](auto&... all) { return Level::ordinary(all...); };
-  if constexpr (std::is_void_v<decltype(spread(formula, x, r))>) {
+  if constexpr (leaves_lanes<Level, V, inputs, outputs>) {
+    return lane_bits(spread(formula, x, r));
+  } else {
     spread(formula, x, r);
     return 0;
-  } else {
-    return lane_bits(spread(formula, x, r));
   }
 }
 
@@ -186,7 +192,7 @@ template <class Level, class In, class Out, int inputs, int outputs>
       for (int k = 0; k < outputs; ++k)
         store_parts(&r.pack[p][k * out_parts], arrays.out[k] + i + p * lanes);
     }
-    if constexpr (requires { &Level::special; }) {
+    if constexpr (leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>) {
       if (marked != 0) [[unlikely]] {
         const auto arguments = x;  // a copy, so that x itself can live in registers
         finish_lanes<Level>(whole_blocks ? ~0u >> (32 - step) : marked, i, arrays, arguments);
@@ -210,7 +216,7 @@ template <class Level, class In, class Out, int inputs, int outputs>
       Real* to = reinterpret_cast<Real*>(arrays.out[k / out_parts] + i) + k % out_parts;
       for (int lane = 0; lane < present; ++lane) store<Real>(r[k][lane], to + lane * out_parts);
     }
-    if constexpr (requires { &Level::special; }) {
+    if constexpr (leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>) {
       if (marked != 0) [[unlikely]] {
         const auto arguments = x;
         finish_lanes<Level>(marked, i, arrays, arguments);

@@ -1,4 +1,5 @@
-// The angle of the points (b, a), arctan(a/b) in the quadrant of the point, for doubles and floats.
+// The angle of the points (b, a), arctan(a/b) in the quadrant of the point, for doubles and floats,
+// and the arguments of complex numbers b + ia.
 //
 // The formulas of the doubles stand in arc_tangent.h, since the arguments of complex numbers take
 // them too. What lies outside their range goes through the one accurate routine. Nothing is
@@ -22,35 +23,35 @@ namespace {
 
 template <class Level>
 struct DoubleAtan2 {
-  using Real = double;
-  static constexpr const char* name = "vdAtan2";
-
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
     return r = Level::angle(a, b), outside_angle_range(a, b);
   }
-  static int32_t special(double a, double b, double& r) {
-    return r = angle_of(a, b), EFN_STATUS_OK;
-  }
+  static void special(double a, double b, double& r) { r = angle_of(a, b); }
 };
 
 template <class Level>
 struct FloatAtan2 {
-  using Real = float;
-  static constexpr const char* name = "vsAtan2";
-
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
     return r = Level::angle(a, b), outside_float_angle_range(a, b);
   }
-  static int32_t special(float a, float b, float& r) {
-    return r = static_cast<float>(angle_of(a, b)), EFN_STATUS_OK;
-  }
+  static void special(float a, float b, float& r) { r = static_cast<float>(angle_of(a, b)); }
 };
 
 /// At the fastest level one element outside the range sends its block of 8 to the accurate routine.
 struct FloatAtan2Fast : FloatAtan2<FastFloatAngle> {
   static constexpr int block = 8;
+};
+
+/// The arguments of complex numbers take the ordinate last.
+template <class Atan2>
+struct Argument {
+  template <class V>
+  static MaskOf<V> ordinary(V re, V im, V& r) {
+    return Atan2::ordinary(im, re, r);
+  }
+  static void special(auto re, auto im, auto& r) { Atan2::special(im, re, r); }
 };
 
 }  // namespace
@@ -59,5 +60,11 @@ OZR_VECTOR_FUNCTION(d, Atan2, kernel<DoubleAtan2<LowAngle>>, kernel<DoubleAtan2<
                     kernel<DoubleAtan2<FastAngle>>, 40.88f, 60.0f, 29.41f)
 OZR_VECTOR_FUNCTION(s, Atan2, kernel<FloatAtan2<LowFloatAngle>>, kernel<FloatAtan2<HighFloatAngle>>,
                     kernel<FloatAtan2Fast>, 12.61f, 31.11f, 11.1f)
+OZR_VECTOR_FUNCTION(z, Arg, kernel<Argument<DoubleAtan2<LowAngle>>>,
+                    kernel<Argument<DoubleAtan2<HighAngle>>>,
+                    kernel<Argument<DoubleAtan2<FastAngle>>>, 41.32f, 52.91f, 27.01f)
+OZR_VECTOR_FUNCTION(c, Arg, kernel<Argument<FloatAtan2<LowFloatAngle>>>,
+                    kernel<Argument<FloatAtan2<HighFloatAngle>>>,
+                    kernel<Argument<FloatAtan2<FastFloatAngle>>>, 13.21f, 25.4f, 10.93f)
 
 }  // namespace ozr

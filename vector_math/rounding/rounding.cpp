@@ -17,11 +17,6 @@ namespace {
 template <class V>
 constexpr RealOf<V> no_fraction_from = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
 
-template <class Real>
-constexpr int32_t top_of(Real x) {
-  return static_cast<int32_t>(bits(x) >> (sizeof x * 8 - 32));
-}
-
 template <class V>
 V to_integer(V x) {
   constexpr auto c = no_fraction_from<V>;

@@ -1,0 +1,91 @@
+// sqrt(x^2 + y^2) for doubles and floats: the levels of the modulus of complex numbers and of the
+// hypotenuse, which are the same kernels on other arrays.
+//
+//   low      sqrt(s), s = x^2 + y^2 rounded
+//   high     s + rest exactly, and sqrt(s) corrected by what its square leaves over; floats in
+//            doubles, where their squares are exact
+//   fastest  floats: s times the estimate of 1/sqrt(s)
+//
+// Pairs whose squares leave the range are scaled, one by one.
+#pragma once
+
+#include <limits>
+
+#include "vector_math/control/two_part.h"
+
+namespace ozr {
+
+/// Where s is out of the range in which neither it nor its low part loses digits.
+template <class V>
+inline MaskOf<V> outside_square_range(V s) {
+  using Real = RealOf<V>;
+  constexpr bool is_double = std::is_same_v<Real, double>;
+  return top_outside(s, top_of<Real>(is_double ? 0x1p-900 : 0x1p-100),
+                     top_of(std::numeric_limits<Real>::max()) - 1);
+}
+
+template <class V>
+inline V corrected_modulus(V x, V y, V& s) {
+  const V ax = magnitude(x), ay = magnitude(y);
+  const TwoPart<V> far = exact_square(larger(ax, ay)), near = exact_square(smaller(ay, ax));
+  const auto [high, low] = ordered_sum(far.high, near.high);
+  const V root = square_root(s = high);
+  const auto [root_high, root_low] = halve(root);
+  const V rest = ((high - root_high * root_high) - root_low * (root + root_high)) +
+                 (low + (far.low + near.low));
+  return root + rest * half_inverse(root);
+}
+
+/// For any two numbers. An infinite one counts more than a NaN.
+inline double any_modulus(double x, double y) {
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  const double ax = magnitude(x), ay = magnitude(y);
+  if (bits(ax) == bits(infinity) || bits(ay) == bits(infinity)) return infinity;
+  if (is_nan(x) || is_nan(y)) return quieted(is_nan(x) ? x : y);
+  const double largest = larger(ax, ay);
+  const double scale = largest > 0x1p400 ? 0x1p-700 : largest < 0x1p-400 ? 0x1p700 : 1;
+  double s;
+  const double scaled = corrected_modulus(x * scale, y * scale, s);
+  return s == 0 ? 0 : scaled * (1 / scale);
+}
+
+struct ModulusOfAnyPair {
+  template <class Real>
+  static void special(Real x, Real y, Real& r) {
+    r = static_cast<Real>(any_modulus(x, y));
+  }
+};
+
+struct LowModulus : ModulusOfAnyPair {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& r) {
+    const V s = x * x + y * y;
+    return r = square_root(s), outside_square_range(s);
+  }
+};
+
+struct HighModulus : ModulusOfAnyPair {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& r) {
+    V s;
+    return r = corrected_modulus(x, y, s), outside_square_range(s);
+  }
+};
+
+struct HighFloatModulus : ModulusOfAnyPair {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& r) {
+    r = in_double([](auto a, auto b) { return square_root(a * a + b * b); }, x, y);
+    return magnitude_from(r, top_of(std::numeric_limits<float>::infinity()) + 1);
+  }
+};
+
+struct FastFloatModulus : ModulusOfAnyPair {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& r) {
+    const V s = x * x + y * y;
+    return r = s * inverse_root_estimate(s), outside_square_range(s);
+  }
+};
+
+}  // namespace ozr
