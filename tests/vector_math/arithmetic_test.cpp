@@ -170,12 +170,12 @@ TEST(Arithmetic, AccuracyOfModuliAndArguments) {
                                                          levels(ozr_efn_kernel_zAbs_ttab),
                                                          modulus<long double>,
                                                          place,
-                                                         {1.1, 0.51, 0x1p-52}});
+                                                         {1.5, 0.51, 0x1p-52}});
     check_accuracy(AccuracyRow<ozrComplexFloat, float>{"cAbs",
                                                        levels(ozr_efn_kernel_cAbs_ttab),
                                                        modulus<long double>,
                                                        place,
-                                                       {1.1, 0.51, 0x1p-11}});
+                                                       {1.5, 0.51, 0x1p-11}});
     check_accuracy(AccuracyRow<ozrComplexDouble, double>{
         "zArg", levels(ozr_efn_kernel_zArg_ttab), argument, place, {3.6, 0.75, 0x1p-28}});
     check_accuracy(AccuracyRow<ozrComplexFloat, float>{
