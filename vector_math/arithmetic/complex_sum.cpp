@@ -23,11 +23,6 @@ struct Difference {
   }
 };
 
-template <class Real>
-bool infinite(Real x) {
-  return bits(magnitude(x)) == bits(std::numeric_limits<Real>::infinity());
-}
-
 /// An infinite part is an overflow unless an argument has one.
 template <class Operation, bool reporting, class Element>
 void combine_one(int32_t i, const Element* a, const Element* b, Element* r) {
@@ -37,8 +32,8 @@ void combine_one(int32_t i, const Element* a, const Element* b, Element* r) {
   std::memcpy(&y, b + i, sizeof y);
   const Element value = {Operation::of(x.re, y.re), Operation::of(x.im, y.im)};
   std::memcpy(r + i, &value, sizeof value);
-  if (reporting && (infinite(value.re) || infinite(value.im)) &&
-      !(infinite(x.re) || infinite(x.im) || infinite(y.re) || infinite(y.im)))
+  if (reporting && (is_infinite(value.re) || is_infinite(value.im)) &&
+      !(is_infinite(x.re) || is_infinite(x.im) || is_infinite(y.re) || is_infinite(y.im)))
     report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r,
                  Operation::names[std::is_same_v<Real, double>]);
 }

@@ -38,11 +38,9 @@ inline V corrected_modulus(V x, V y, V& s) {
 
 /// For any two numbers. An infinite one counts more than a NaN.
 inline double any_modulus(double x, double y) {
-  constexpr double infinity = std::numeric_limits<double>::infinity();
-  const double ax = magnitude(x), ay = magnitude(y);
-  if (bits(ax) == bits(infinity) || bits(ay) == bits(infinity)) return infinity;
+  if (is_infinite(x) || is_infinite(y)) return std::numeric_limits<double>::infinity();
   if (is_nan(x) || is_nan(y)) return quieted(is_nan(x) ? x : y);
-  const double largest = larger(ax, ay);
+  const double largest = larger(magnitude(x), magnitude(y));
   const double scale = largest > 0x1p400 ? 0x1p-700 : largest < 0x1p-400 ? 0x1p700 : 1;
   double s;
   const double scaled = corrected_modulus(x * scale, y * scale, s);

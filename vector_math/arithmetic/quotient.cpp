@@ -12,16 +12,6 @@
 namespace ozr {
 namespace {
 
-template <class Real>
-bool zero(Real x) {
-  return bits(magnitude(x)) == 0;
-}
-
-template <class Real>
-bool finite(Real x) {
-  return bits(magnitude(x)) < bits(std::numeric_limits<Real>::infinity());
-}
-
 /// IEEE quotients; `special` is left to the levels.
 template <class Real>
 struct Quotient {
@@ -36,13 +26,13 @@ struct Quotient {
 
 struct PairedQuotient : Quotient<double> {
   static int32_t special(double a, double b, double& r) {
-    return r = a / b, zero(b) && finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
+    return r = a / b, is_zero(b) && is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
   }
 };
 /// The last one of an odd number reports flushed divisors too.
 struct LastQuotient : Quotient<double> {
   static int32_t special(double a, double b, double& r) {
-    return r = a / b, finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
+    return r = a / b, is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
   }
 };
 
@@ -69,7 +59,7 @@ struct EstimatedQuotient {
     return top_outside(magnitude(b), 0x00800000, 0x7E7FFFFF);
   }
   static int32_t special(float a, float b, float& r) {
-    return r = a / b, zero(b) && !is_nan(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
+    return r = a / b, is_zero(b) && !is_nan(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
   }
 };
 

@@ -34,16 +34,10 @@ struct ReportName {
   constexpr bool given() const { return text[0] != 0; }
 };
 
-template <class Real>
-inline bool is_infinite(Real x) {
-  return bits(magnitude(x)) == bits(std::numeric_limits<Real>::infinity());
-}
-
 /// Neither 0 nor infinite nor a NaN.
 template <class Real>
 inline bool is_plain(Real x) {
-  return bits(magnitude(x)) != 0 &&
-         bits(magnitude(x)) < bits(std::numeric_limits<Real>::infinity());
+  return is_finite(x) && !is_zero(x);
 }
 
 /// Rounds to the precision of the array, in the caller's environment, where a result of the x87

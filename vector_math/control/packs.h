@@ -489,7 +489,9 @@ inline V horner(Rows<V> rows, V t) {
   return p;
 }
 
-// ---- NaNs ----
+// ---- Kinds of numbers ----
+//
+// By their encodings: comparisons take subnormal numbers for zeros under some registers.
 
 /// The NaN that an invalid operation of the processor gives. The language's own quiet NaN has the
 /// other sign.
@@ -502,6 +504,22 @@ template <class Real>
 constexpr bool is_nan(Real x) {
   constexpr BitsOf<Real> infinity = bits(std::numeric_limits<Real>::infinity());
   return (bits(x) & (~BitsOf<Real>{0} >> 1)) > infinity;
+}
+
+template <class Real>
+constexpr bool is_zero(Real x) {
+  return bits(x) << 1 == 0;
+}
+
+template <class Real>
+constexpr bool is_infinite(Real x) {
+  return bits(x) << 1 == bits(std::numeric_limits<Real>::infinity()) << 1;
+}
+
+/// Neither infinite nor a NaN.
+template <class Real>
+constexpr bool is_finite(Real x) {
+  return bits(x) << 1 < bits(std::numeric_limits<Real>::infinity()) << 1;
 }
 
 template <class Real>

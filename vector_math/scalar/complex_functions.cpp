@@ -10,10 +10,6 @@ namespace {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr double nan = default_nan<double>;
 
-// Tests by the encoding: comparisons would take subnormal numbers for zeros under some registers.
-bool finite(double x) { return bits(magnitude(x)) < bits(infinity); }
-bool infinite(double x) { return bits(magnitude(x)) == bits(infinity); }
-bool zero(double x) { return bits(magnitude(x)) == 0; }
 bool negative(double x) { return bits(x) >> 63 != 0; }
 
 double with_sign(double x, double sign) { return with_sign_of(sign, magnitude(x)); }
@@ -62,9 +58,9 @@ Extended rest_of_square(double v) {
 /// The angle of a number other than a NaN; infinite parts count as infinitely larger than finite
 /// ones.
 Extended angle(double y, double x) {
-  if (infinite(x) || infinite(y)) {
-    x = with_sign(infinite(x), x);
-    y = with_sign(infinite(y), y);
+  if (is_infinite(x) || is_infinite(y)) {
+    x = with_sign(is_infinite(x), x);
+    y = with_sign(is_infinite(y), y);
   }
   return extended_angle(y, x);
 }
@@ -75,12 +71,12 @@ Complex scaled_log(Complex z, Scale scaled) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    return {infinite(x) || infinite(y) ? infinity : other, other};
+    return {is_infinite(x) || is_infinite(y) ? infinity : other, other};
   }
   double re;
-  if (infinite(x) || infinite(y))
+  if (is_infinite(x) || is_infinite(y))
     re = infinity;
-  else if (zero(x) && zero(y))
+  else if (is_zero(x) && is_zero(y))
     re = -infinity;
   else
     re = static_cast<double>(scaled(log_of_norm(x, y) * 0.5));
@@ -95,8 +91,8 @@ Complex rotated_back(Complex z) { return {z.im, opposite(z.re)}; }
 
 Complex complex_exp(Complex z) {
   const auto [x, y] = z;
-  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
-  if (!finite(y)) {
+  if (is_nan(x)) return {quieted(x), is_zero(y) ? y : quieted(x)};
+  if (!is_finite(y)) {
     if (x == -infinity) return {0, is_nan(y) ? 0 : with_sign(0, y)};
     const double other = is_nan(y) ? quieted(y) : nan;
     return {x == infinity ? infinity : other, other};
@@ -120,13 +116,13 @@ Complex complex_power(Complex a, Complex b) {
 
 Complex complex_root(Complex z) {
   const auto [x, y] = z;
-  if (infinite(y)) return {infinity, y};
+  if (is_infinite(y)) return {infinity, y};
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    if (!infinite(x)) return {other, other};
+    if (!is_infinite(x)) return {other, other};
     return negative(x) ? Complex{other, infinity} : Complex{infinity, other};
   }
-  if (infinite(x))
+  if (is_infinite(x))
     return negative(x) ? Complex{0, with_sign(infinity, y)} : Complex{infinity, with_sign(0, y)};
   const Extended a = magnitude(x), b = magnitude(y);
   const Extended larger = __builtin_sqrtl((__builtin_sqrtl(a * a + b * b) + a) * 0.5);
@@ -137,10 +133,10 @@ Complex complex_root(Complex z) {
 
 Complex complex_cosh(Complex z) {
   const auto [x, y] = z;
-  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
-  if (!finite(y)) {
+  if (is_nan(x)) return {quieted(x), is_zero(y) ? y : quieted(x)};
+  if (!is_finite(y)) {
     const double other = is_nan(y) ? quieted(y) : nan;
-    if (!zero(x)) return {infinite(x) ? infinity : other, other};
+    if (!is_zero(x)) return {is_infinite(x) ? infinity : other, other};
     return {other, is_nan(y) ? opposite(x) : with_sign(0, negative(x) == negative(y) ? 1 : -1)};
   }
   return wide<formulas::Cosh>(within_exp(x), y);
@@ -148,19 +144,19 @@ Complex complex_cosh(Complex z) {
 
 Complex complex_sinh(Complex z) {
   const auto [x, y] = z;
-  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
-  if (!finite(y)) {
+  if (is_nan(x)) return {quieted(x), is_zero(y) ? y : quieted(x)};
+  if (!is_finite(y)) {
     const double other = is_nan(y) ? quieted(y) : nan;
-    return {zero(x) || infinite(x) ? x : other, other};
+    return {is_zero(x) || is_infinite(x) ? x : other, other};
   }
   return wide<formulas::Sinh>(within_exp(x), y);
 }
 
 Complex complex_tanh(Complex z) {
   const auto [x, y] = z;
-  if (is_nan(x)) return {quieted(x), zero(y) ? y : quieted(x)};
-  if (!finite(y)) {
-    if (infinite(x)) return {with_sign(1, x), is_nan(y) ? 0 : with_sign(0, y)};
+  if (is_nan(x)) return {quieted(x), is_zero(y) ? y : quieted(x)};
+  if (!is_finite(y)) {
+    if (is_infinite(x)) return {with_sign(1, x), is_nan(y) ? 0 : with_sign(0, y)};
     const double other = is_nan(y) ? quieted(y) : nan;
     return {other, other};
   }
@@ -175,11 +171,11 @@ Complex complex_acos(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    if (zero(x)) return {1.5707963267948966, other};
-    if (infinite(x)) return {other, infinity};
-    return {other, infinite(y) ? -y : other};
+    if (is_zero(x)) return {1.5707963267948966, other};
+    if (is_infinite(x)) return {other, infinity};
+    return {other, is_infinite(y) ? -y : other};
   }
-  if (!finite(x) || !finite(y))
+  if (!is_finite(x) || !is_finite(y))
     return {static_cast<double>(angle(magnitude(y), x)), -with_sign(infinity, y)};
   return wide<formulas::Acos>(x, y);
 }
@@ -188,9 +184,9 @@ Complex complex_acosh(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    return {infinite(x) || infinite(y) ? infinity : other, other};
+    return {is_infinite(x) || is_infinite(y) ? infinity : other, other};
   }
-  if (!finite(x) || !finite(y)) return {infinity, static_cast<double>(angle(y, x))};
+  if (!is_finite(x) || !is_finite(y)) return {infinity, static_cast<double>(angle(y, x))};
   return wide<formulas::Acosh>(x, y);
 }
 
@@ -198,10 +194,10 @@ Complex complex_asinh(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    if (is_nan(x) && zero(y)) return {other, y};
-    return {infinite(x) ? x : infinite(y) ? infinity : other, other};
+    if (is_nan(x) && is_zero(y)) return {other, y};
+    return {is_infinite(x) ? x : is_infinite(y) ? infinity : other, other};
   }
-  if (!finite(x) || !finite(y))
+  if (!is_finite(x) || !is_finite(y))
     return {with_sign(infinity, x), static_cast<double>(angle(y, magnitude(x)))};
   return wide<formulas::Asinh>(x, y);
 }
@@ -210,11 +206,11 @@ Complex complex_atanh(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    if (infinite(y)) return {0, with_sign(1.5707963267948966, y)};
-    return {zero(x) || infinite(x) ? with_sign(0, x) : other, other};
+    if (is_infinite(y)) return {0, with_sign(1.5707963267948966, y)};
+    return {is_zero(x) || is_infinite(x) ? with_sign(0, x) : other, other};
   }
-  if (!finite(x) || !finite(y)) return {with_sign(0, x), with_sign(1.5707963267948966, y)};
-  if (magnitude(x) == 1 && zero(y)) return {with_sign(infinity, x), y};
+  if (!is_finite(x) || !is_finite(y)) return {with_sign(0, x), with_sign(1.5707963267948966, y)};
+  if (magnitude(x) == 1 && is_zero(y)) return {with_sign(infinity, x), y};
   return wide<formulas::Atanh>(x, y);
 }
 
