@@ -48,6 +48,13 @@ class DistancePass {
     });
   }
 
+  /// Writes all distances down.
+  void write(const ThreaderTable& threader, const Centre<T>& centre, T* distances) const {
+    run(threader, centre, [=](int64_t, int64_t first, int64_t count, const T* block) {
+      std::copy_n(block, count, distances + first);
+    });
+  }
+
  private:
   int64_t work_size() const { return rows_ * (2 * data_.variables + 1); }
 

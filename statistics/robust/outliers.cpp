@@ -77,18 +77,17 @@ struct Candidate {
   int64_t observation;
 };
 
-/// Gives the `size` nearest observations their weights and the others 0. Of equal distances, the
-/// first that came stays. `weights` holds the distances before.
+/// Gives the nearest observations their weights and the others 0, as many as there are candidates.
+/// Of equal distances, the first that came stays. `weights` holds the distances before.
 template <class T>
-static int32_t choose_nearest(const OutlierSearch<T>& search, int64_t size) {
-  const Scratch<Candidate> nearest(size);
-  if (!nearest) return RSG_SS_NO_MEMORY;
-  Candidate *const first = nearest.get(), *const end = first + size;
+static void choose_nearest(const OutlierSearch<T>& search, Candidate* candidates, int64_t size) {
+  Candidate* const end = candidates + size;
   const auto farthest = [=] {
-    return std::max_element(
-        first, end, [](const Candidate& a, const Candidate& b) { return a.distance < b.distance; });
+    return std::max_element(candidates, end, [](const Candidate& a, const Candidate& b) {
+      return a.distance < b.distance;
+    });
   };
-  for (int64_t i = 0; i < size; ++i) first[i] = {search.weights[i], i};
+  for (int64_t i = 0; i < size; ++i) candidates[i] = {search.weights[i], i};
   Candidate* last = farthest();
   for (int64_t i = size; i < search.n; ++i) {
     if (!(search.weights[i] < last->distance)) continue;
@@ -96,9 +95,8 @@ static int32_t choose_nearest(const OutlierSearch<T>& search, int64_t size) {
     last = farthest();
   }
   std::fill_n(search.weights, search.n, T{0});
-  for (const Candidate* kept = first; kept != end; ++kept)
+  for (const Candidate* kept = candidates; kept != end; ++kept)
     search.weights[kept->observation] = search.own_weight(kept->observation);
-  return RSG_SS_OK;
 }
 
 /// Two subsets could follow each other for ever.
@@ -111,8 +109,9 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
   const int64_t n = search.n, start_size = 5 * data.variables;
   const int64_t threads = n * data.variables < 10000 ? 1 : offered_threads(search.threader);
   const Scratch<int64_t> counts(threads);
+  const Scratch<Candidate> candidates(start_size);
   DistancePass<T> pass;
-  if (!counts || !pass.prepare(data, n, threads)) return RSG_SS_NO_MEMORY;
+  if (!counts || !candidates || !pass.prepare(data, n, threads)) return RSG_SS_NO_MEMORY;
 
   const Centre<T> centre{search.centre, search.matrix};
   int32_t status =
@@ -121,35 +120,33 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
   if (parameters.from_median)
     for (int64_t i = 0; i < n; ++i) search.weights[i] = search.plain_distance(i);
   else
-    pass.run(search.threader, centre, [&](int64_t, int64_t first, int64_t count, const T* block) {
-      std::copy_n(block, count, search.weights + first);
-    });
-  status = choose_nearest(search, start_size);
+    pass.write(search.threader, centre, search.weights);
+  choose_nearest(search, candidates.get(), start_size);
 
   const auto p = static_cast<double>(data.variables), h = (n + p + 1) / 2;
   const double chi = std::sqrt(__rsgdChi2ICDF(p, 1 - parameters.share));
   const double correction = 1 + (p + 1) / (n - p) + 2 / (n - 1 - 3 * p);
   int64_t size = start_size;
-  for (int i = 0; status == RSG_SS_OK && i < most_iterations; ++i) {
+  for (int i = 0; i < most_iterations; ++i) {
     status = search.take_centre(search.weights);
-    if (status != RSG_SS_OK) break;
+    if (status != RSG_SS_OK) return status;
     const auto r = static_cast<double>(size);
     const T limit = static_cast<T>((correction + std::max(0.0, (h - r) / (h + r))) * chi);
     std::fill_n(counts.get(), threads, 0);
     pass.run(search.threader, centre,
              [&](int64_t thread, int64_t first, int64_t count, const T* distances) {
-               int64_t near = 0;
+               int64_t inside = 0;
                for (int64_t k = 0; k < count; ++k) {
-                 near += distances[k] < limit;
-                 search.weights[first + k] =
-                     distances[k] < limit ? search.own_weight(first + k) : 0;
+                 const bool is_near = distances[k] < limit;
+                 search.weights[first + k] = is_near ? search.own_weight(first + k) : 0;
+                 inside += is_near;
                }
-               counts[thread] += near;
+               counts[thread] += inside;
              });
     size = std::accumulate(counts.get(), counts.get() + threads, int64_t{0});
     if (size == 0 || size == n || std::fabs(size - r) / r < parameters.change) break;
   }
-  return status == RSG_SS_OK && size <= start_size ? RSG_SS_FEW_INLIERS : status;
+  return size > start_size ? RSG_SS_OK : RSG_SS_FEW_INLIERS;
 }
 
 template <class T>

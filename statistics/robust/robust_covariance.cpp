@@ -62,9 +62,7 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
   for (int64_t i = 0; i < parameters.iterations && change > 1; ++i) {
     int32_t status = repair_and_invert(p, S);
     if (status != RSG_SS_OK) return status;
-    pass.run(threader, {mean, S}, [=](int64_t, int64_t first, int64_t count, const T* block) {
-      std::copy_n(block, count, distances + first);
-    });
+    pass.write(threader, {mean, S}, distances);
     std::copy_n(distances, n, sorted);
     select_rank(Contiguous<T>{sorted}, n, middle - 1);
     const T scale = static_cast<T>(expected / sorted[middle - 1]);
