@@ -3,8 +3,19 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <mutex>
 
 #include "ozr_types.h"
+
+/// Says 0 where OpenBLAS was built without threads. Such a build gives callers on different threads
+/// the same working memory, and wrong results; they must take turns, in all companions together.
+extern "C" __attribute__((weak)) int openblas_get_parallel();
+__attribute__((visibility("default"))) inline std::mutex openblas_in_use;
+
+inline std::unique_lock<std::mutex> take_turn() {
+  static const bool alone = openblas_get_parallel != nullptr && openblas_get_parallel() == 0;
+  return alone ? std::unique_lock(openblas_in_use) : std::unique_lock<std::mutex>();
+}
 
 /// ENTRY and NAME stand for both precisions: d or s is put between PREFIX and NAME. PARAMETERS is a
 /// macro that gives the list for a type; ARGUMENTS ends in the lengths of the character arguments,
@@ -15,7 +26,10 @@
 
 #define OZR_FORWARD_ONE(ENTRY, ROUTINE, PARAMETERS, LENGTHS, ARGUMENTS) \
   extern "C" void ROUTINE(OZR_LIST PARAMETERS, OZR_LIST LENGTHS);       \
-  extern "C" OZR_EXPORT void ENTRY PARAMETERS { ROUTINE ARGUMENTS; }
+  extern "C" OZR_EXPORT void ENTRY PARAMETERS {                         \
+    const auto turn = take_turn();                                      \
+    ROUTINE ARGUMENTS;                                                  \
+  }
 
 #define OZR_LIST(...) __VA_ARGS__
 

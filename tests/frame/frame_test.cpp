@@ -8,6 +8,7 @@
 #include <random>
 #include <set>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "frame/bindings.h"
@@ -233,6 +234,29 @@ TEST(Memory, ScratchIsAlignedAndRefusesTheImpossible) {
   EXPECT_TRUE(block.allocate(1000));
   EXPECT_EQ(reinterpret_cast<uintptr_t>(block.get()) % 128, 0u);
   EXPECT_FALSE(block.allocate(INT64_MAX / 2));
+}
+
+TEST(Bindings, GiveTheSameOnManyThreads) {
+  const int64_t p = 5, n = 3000;
+  std::vector<double> a(p * p), b(p * n);
+  for (size_t i = 0; i < a.size(); ++i) a[i] = static_cast<double>(i % 7);
+  for (size_t i = 0; i < b.size(); ++i) b[i] = static_cast<double>(i % 101);
+  const auto multiply = [&] {
+    const double one = 1, zero = 0;
+    std::vector<double> c(p * n);
+    ozr_blas_xdsymm("L", "U", &p, &n, &one, a.data(), &p, b.data(), &p, &zero, c.data(), &p, 1, 1);
+    std::vector<double> d(p * p);
+    ozr_blas_dsyrk("U", "N", &p, &n, &one, b.data(), &p, &zero, d.data(), &p, 1, 1);
+    c.insert(c.end(), d.begin(), d.end());
+    return c;
+  };
+  const std::vector<double> expected = multiply();
+  std::vector<std::thread> threads;
+  for (int thread = 0; thread < 8; ++thread)
+    threads.emplace_back([&] {
+      for (int repeat = 0; repeat < 300; ++repeat) ASSERT_EQ(multiply(), expected);
+    });
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST(Bindings, MissingEntriesEndTheProcess) {
