@@ -8,28 +8,32 @@
 //   C = sum w (x - s)(x - s)^T - e e^T / W  with  e = sum w (x - s).
 // All sums are doubles: those of floats would stop to grow at 2^24 observations.
 #include <algorithm>
+#include <cmath>
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
 #include "statistics/robust/estimate.h"
 #include "statistics/robust/vectors.h"
 #include "statistics/task/symmetric.h"
+#include "vector_math/control/two_part.h"
 
 namespace ozr {
 
 /// Sums over one group or over all, and room to make them.
 struct GroupSums {
-  double weight, divisor;                   // W and D
+  double *weight, *divisor;                 // W and D
   double* sum;                              // p sums of w x
   double* products;                         // C, the lower triangle by rows of p
   double *start, *distance, *distance_sum;  // p elements each: s, x - s and e
 
-  static int64_t size(int64_t p) { return p * (p + 4); }
+  /// Weight, divisor, sums and products stand together.
+  static int64_t sum_count(int64_t p) { return 2 + p + p * p; }
+  static int64_t size(int64_t p) { return sum_count(p) + 3 * p; }
   GroupSums() = default;
   GroupSums(double* memory, int64_t p)
-      : weight(0),
-        divisor(0),
-        sum(memory),
+      : weight(memory),
+        divisor(memory + 1),
+        sum(memory + 2),
         products(sum + p),
         start(products + p * p),
         distance(start + p),
@@ -47,7 +51,7 @@ struct Grouping {
   bool wants_groups, wants_pooled;
   Scratch<double> memory;
   Scratch<GroupSums> of_thread;
-  GroupSums pooled;
+  GroupSums pooled, pooled_errors;
 };
 
 /// Of more observations than this, a group begins at its first weight above 0; of fewer, all count.
@@ -75,12 +79,12 @@ static void gather(const Grouping<T>& grouping, int64_t group, GroupSums& sums) 
     add_multiple(p, w, sums.distance, sums.distance_sum);
     for (int64_t a = 0; a < p; ++a)
       add_multiple(a + 1, sums.distance[a] * w, sums.distance, sums.products + a * p);
-    sums.weight += w, W2 += w * w;
+    *sums.weight += w, W2 += w * w;
   }
-  const double W = sums.weight;
+  const double W = *sums.weight;
   for (int64_t a = 0; a < p; ++a)
     add_multiple(a + 1, -sums.distance_sum[a] / W, sums.distance_sum, sums.products + a * p);
-  sums.divisor = W - W2 / W;
+  *sums.divisor = W - W2 / W;
 }
 
 template <class T>
@@ -95,10 +99,10 @@ static void write_estimates(const rsgSSTask& task, int64_t p, const GroupSums& s
   }
   for (int64_t j = 0, column = 0; j < p; ++j) {
     if (!is_included(task, j)) continue;
-    mean[j] = static_cast<T>(sums.sum[j] / sums.weight);
+    mean[j] = static_cast<T>(sums.sum[j] / *sums.weight);
     for (int64_t i = 0, row = 0; i <= j; ++i) {
       if (!is_included(task, i)) continue;
-      const T value = static_cast<T>(sums.products[j * p + i] / sums.divisor);
+      const T value = static_cast<T>(sums.products[j * p + i] / *sums.divisor);
       packed ? matrix.set(row, column, value) : matrix.set(i, j, value);
       ++row;
     }
@@ -106,16 +110,19 @@ static void write_estimates(const rsgSSTask& task, int64_t p, const GroupSums& s
   }
 }
 
-/// Adds the sums of a thread's group to the pooled ones.
+/// Adds the sums of a thread's group to the pooled ones. The errors are kept, so that the order in
+/// which the threads come makes no difference.
 template <class T>
 static void pool(int64_t, int64_t thread, int64_t, void* shared) {
   auto& grouping = *static_cast<Grouping<T>*>(shared);
-  const int64_t p = grouping.data.variables;
-  const GroupSums& sums = grouping.of_thread[thread];
-  GroupSums& pooled = grouping.pooled;
-  pooled.weight += sums.weight, pooled.divisor += sums.divisor;
-  add_multiple(p, 1.0, sums.sum, pooled.sum);
-  add_multiple(p * p, 1.0, sums.products, pooled.products);
+  const double* const added = grouping.of_thread[thread].weight;
+  double *const sums = grouping.pooled.weight, *const errors = grouping.pooled_errors.weight;
+  for_elements<double>(GroupSums::sum_count(grouping.data.variables), [=](auto pack, int64_t i) {
+    using V = decltype(pack);
+    const auto [sum, error] = exact_sum(load<V>(sums + i), load<V>(added + i));
+    store(sum, sums + i);
+    store(load<V>(errors + i) + error, errors + i);
+  });
 }
 
 template <class T>
@@ -189,11 +196,16 @@ static int32_t group_covariance(const rsgSSTask& task, rsgSSEstimateMask estimat
 
   const int64_t p = grouping.data.variables, size = GroupSums::size(p);
   const int64_t threads = p <= 10 ? 1 : offered_threads(*threader);
-  if (!grouping.memory.allocate((threads + 1) * size) || !grouping.of_thread.allocate(threads))
+  if (!grouping.memory.allocate((threads + 2) * size) || !grouping.of_thread.allocate(threads))
     return RSG_SS_NO_MEMORY;
   grouping.pooled = GroupSums(grouping.memory.get() + threads * size, p);
+  grouping.pooled_errors = GroupSums(grouping.memory.get() + (threads + 1) * size, p);
 
   threader->run_loop(groups, threads, &grouping, treat_group<T>);
+  // Infinite sums have no error.
+  for (int64_t i = 0; i < GroupSums::sum_count(p); ++i)
+    if (std::isfinite(grouping.pooled_errors.weight[i]))
+      grouping.pooled.weight[i] += grouping.pooled_errors.weight[i];
   if (wants_pooled)
     write_estimates(task, p, grouping.pooled, static_cast<T*>(task.pooled_mean),
                     static_cast<T*>(task.pooled_cov), integer_at(task, task.pooled_cov_storage));

@@ -138,8 +138,7 @@ TYPED_TEST(MatrixEstimates, GroupsOnThreadsAndInBothStorages) {
   for (int64_t i = 0; i < n; ++i)
     for (int64_t v = 0; v < p; ++v) by_observation.x[i * p + v] = by_variable.at(v, i);
   std::vector<int64_t> group(n), requested(groups, 1);
-  for (int64_t i = 0; i < n; ++i) group[i] = i * i % groups;
-  group[0] = groups - 1;
+  for (int64_t i = 0; i < n; ++i) group[i] = (7 * i + i / 100) % groups;
   for (Data<T>* data : {&by_variable, &by_observation})
     data->task.group_indices = group.data(), data->task.requested_groups = requested.data();
 
@@ -148,9 +147,10 @@ TYPED_TEST(MatrixEstimates, GroupsOnThreadsAndInBothStorages) {
                                   &test::serial_threader);
   Statistics<T>::group_covariance(&by_observation.task, all_groups, RSG_SS_ONE_PASS,
                                   &test::eight_threads);
-  expect_near(threaded.means, serial.means, 0);
-  expect_near(threaded.covs, serial.covs, 0);
-  expect_near(threaded.pooled_mean, serial.pooled_mean, this->tolerance);
+  EXPECT_EQ(threaded.means, serial.means);
+  EXPECT_EQ(threaded.covs, serial.covs);
+  EXPECT_EQ(threaded.pooled_mean, serial.pooled_mean);
+  EXPECT_EQ(threaded.pooled_cov, serial.pooled_cov);
 }
 
 TYPED_TEST(MatrixEstimates, GroupsFarFromZeroKeepTheirDigits) {
