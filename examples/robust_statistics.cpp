@@ -1,0 +1,41 @@
+// Mean and covariance of measurements of which some are wrong, and which those are.
+#include <cmath>
+#include <cstdio>
+#include <vector>
+
+#include "ozr_statistics.h"
+
+int main() {
+  // Where the library's work runs is the caller's choice: here, all on this thread.
+  ThreaderTable threader = {};
+  threader.run_items = [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
+    for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
+  };
+  threader.run_region = [](int64_t threads, void* arguments, ozrParallelBody* body) {
+    for (int64_t thread = 0; thread < threads; ++thread) body(thread, thread, threads, arguments);
+  };
+  threader.thread_count = []() -> int64_t { return 1; };
+
+  // 40 pairs near a line; two were written down wrongly.
+  const int64_t p = 2, n = 40, by_observation = RSG_SS_BY_OBSERVATION, full = RSG_SS_FULL;
+  std::vector<double> x;
+  for (int i = 0; i < n; ++i) {
+    const double a = 10 + 3 * std::sin(2.4 * i);
+    x.insert(x.end(), {a, 2 * a + std::cos(7 * i)});
+  }
+  x[2 * 7] *= 10, x[2 * 30 + 1] = 0;
+
+  rsgSSTask* task = nullptr;
+  __rsgdSSNewTask(&task, &p, &n, &by_observation, x.data(), nullptr, nullptr, 1);
+  std::vector<double> weights(n), mean(p), cov(p * p);
+  __rsgdSSEditOutDetect(task, nullptr, nullptr, weights.data());
+  _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &threader);
+  for (int i = 0; i < n; ++i)
+    if (weights[i] == 0) std::printf("observation %d is an outlier\n", i);
+
+  __rsgdSSEditRCov(task, &full, nullptr, nullptr, mean.data(), cov.data());
+  _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &threader);
+  std::printf("mean (%.2f, %.2f), variances %.2f and %.2f, covariance %.2f\n", mean[0], mean[1],
+              cov[0], cov[3], cov[1]);
+  __rsgSSDeleteTask(&task);
+}
