@@ -69,7 +69,11 @@ static int32_t write_distances(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
                                const ThreaderTable*) {
   Observations<T> data;
   int64_t n = 0;
-  if (const int32_t status = read_observations(task, data, n); status != RSG_SS_OK) return status;
+  const int32_t status = read_observations(task, data, n);
+  if (status != RSG_SS_OK && status != RSG_SS_BAD_STORAGE) return status;
+  // Every storage word but one stands for storage by observation.
+  data = observations_of<T>(task, integer_at(task, task.x_storage) == RSG_SS_BY_VARIABLE,
+                            data.variables, n);
   if (task.distance_first == nullptr || task.distance_end == nullptr ||
       task.distance_mean == nullptr || task.distance_inverse_cov == nullptr ||
       task.distances == nullptr)
