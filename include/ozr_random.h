@@ -47,7 +47,8 @@ typedef struct rsgBrngProperties {
   rsgIntegerEntry* iEntry;
 } rsgBrngProperties;
 
-/* Stream services. */
+/* Stream services. A handle is written when a record is made; a stream that fails later stays in it, to
+ * be deleted. */
 OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
                                     const uint32_t* params);
 OZR_EXPORT int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams);
@@ -55,15 +56,45 @@ OZR_EXPORT int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip);
 OZR_EXPORT int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source);
 OZR_EXPORT int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* source);
 OZR_EXPORT int32_t __rsgDeleteStream(rsgStreamState** stream);
+OZR_EXPORT int32_t __rsgGetStreamStateBrng(const rsgStreamState* stream);
 
-/* Chunks: data of any size hung on a stream under a small id. A key is two words, or null. */
+/* Chunks: data of any size hung on a stream under a small id. A key is two words, or null. When a
+ * chunk of the same key and content exists in the process, the new one uses its data, and the given
+ * data stays the caller's. */
 OZR_EXPORT int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key,
                                  void* data, uint32_t size);
 OZR_EXPORT void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id);
+OZR_EXPORT uint32_t __rsgGetNumChunks(const rsgStreamState* stream);
+OZR_EXPORT void __rsgDeleteChunks(rsgStreamState* stream);
+OZR_EXPORT int32_t __rsgCopyChunks(rsgStreamState* destination, const rsgStreamState* source);
+
+/* The data that chunks share, by key. An entry's address holds until the next entry goes. */
+typedef struct rsgGlobRODataEntry {
+  uint64_t key0;
+  uint64_t key1;
+  uint32_t refCount;
+  void* data;
+} rsgGlobRODataEntry;
+OZR_EXPORT int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key);
+OZR_EXPORT int32_t __rsgCreateGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key,
+                                                   void* data);
+OZR_EXPORT void __rsgRegisterGlobRODataReference(rsgChunk* chunk, const uint64_t* key);
+OZR_EXPORT void __rsgUnregisterGlobRODataReference(const uint64_t* key);
 OZR_EXPORT int32_t __rsgGenerateNewGlobalRODataTableEntryId(uint64_t* key, const void* data);
 
-/* The registry of basic generators. */
+/* The registry of basic generators. An id from 0x100000 on is (row + 1) << 20 with a member of the
+ * row's family in the low bits, and leads to the second table; smaller ones index the first. */
+OZR_EXPORT extern rsgBrngProperties __RegBrngs[512];
+OZR_EXPORT extern rsgBrngProperties __RegBrngsNew[512];
+OZR_EXPORT rsgBrngProperties* __rsgGetBrngBaseOffset(int32_t id, int32_t* row, int32_t* member);
+OZR_EXPORT int32_t __rsgIsBrngValid(const rsgBrngProperties* table, int32_t row, int32_t member);
 OZR_EXPORT int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties);
+OZR_EXPORT int32_t __rsgGetNumRegBrngs(void);
+/* The new generator's id, or a negative status. */
+OZR_EXPORT int32_t __rsgRegisterBrng(const rsgBrngProperties* properties);
+/* A stream's record, cleared but for its header. */
+OZR_EXPORT int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* table,
+                                       int32_t id, int32_t row, int32_t member);
 
 /* Quasi-random generators. Creation takes the dimension first; then, where wanted, 1, an option and
  * data of the caller: polynomials over GF(2), initial values or ready direction numbers.
@@ -76,6 +107,12 @@ OZR_EXPORT rsgInitEntry __rsgBRngNiederrInitStream;
 OZR_EXPORT rsgSingleEntry __rsgsBRngNiederr;
 OZR_EXPORT rsgDoubleEntry __rsgdBRngNiederr;
 OZR_EXPORT rsgIntegerEntry __rsgiBRngNiederr;
+
+/* Scalar functions. The logarithm of 0 is that of the least positive number. */
+OZR_EXPORT double __rsgdFloor(double x);
+OZR_EXPORT double __rsgdLn(double x);
+OZR_EXPORT float __rsgsLn(float x);
+OZR_EXPORT double __rsgdSqrt(double x);
 
 /* Distributions: n numbers into r, drawn from the stream. The method selects one of several ways
  * where there are several; in it, RSG_METHOD_CLAMP keeps uniform numbers within the closed

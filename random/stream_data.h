@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <new>
 
 #include "frame/bindings.h"
 #include "ozr_random.h"
@@ -63,19 +64,19 @@ inline int32_t renew_chunk(rsgStreamState* stream, ChunkId id, uint32_t size, vo
   return 0;
 }
 
-/// The record that a generator keeps under an id, made cleared on first need. A chunk too short for
-/// it, as a damaged file can bring, is replaced.
+/// The record that a generator keeps under an id. On first need it begins as Record{}; so it does
+/// when the chunk is too short for it, as a damaged file can bring.
 template <class Record>
 int32_t find_or_add(rsgStreamState* stream, ChunkId id, Record*& record) {
-  void* data;
   if (const rsgChunk* chunk = find_private_chunk(stream, id);
       chunk != nullptr && chunk->size >= sizeof(Record)) {
-    data = chunk->data;
-  } else if (const int32_t status = renew_chunk(stream, id, sizeof(Record), data); status < 0) {
-    return status;
+    record = static_cast<Record*>(chunk->data);
+    return 0;
   }
-  record = static_cast<Record*>(data);
-  return 0;
+  void* data;
+  const int32_t status = renew_chunk(stream, id, sizeof(Record), data);
+  if (status >= 0) record = new (data) Record{};
+  return status;
 }
 
 }  // namespace ozr

@@ -1,0 +1,60 @@
+// The chunks of a stream: a list from the newest to the oldest.
+#include <cstring>
+
+#include "frame/bindings.h"
+#include "random/streams/shared_data.h"
+
+int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
+                      uint32_t size) {
+  auto* chunk = static_cast<rsgChunk*>(ozr_serv_allocate(sizeof(rsgChunk), 128));
+  if (chunk == nullptr) return -4;
+  *chunk = {id, size, data, stream->chunks, 0, 0};
+  if (key != nullptr) {
+    chunk->key0 = key[0];
+    chunk->key1 = key[1];
+    ozr::share_data(*chunk);
+  }
+  stream->chunks = chunk;
+  return 0;
+}
+
+void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id) {
+  for (const rsgChunk* chunk = stream->chunks; chunk != nullptr; chunk = chunk->next)
+    if (chunk->id == id) return chunk->data;
+  return nullptr;
+}
+
+uint32_t __rsgGetNumChunks(const rsgStreamState* stream) {
+  uint32_t count = 0;
+  for (const rsgChunk* chunk = stream->chunks; chunk != nullptr; chunk = chunk->next) ++count;
+  return count;
+}
+
+void __rsgDeleteChunks(rsgStreamState* stream) {
+  while (rsgChunk* chunk = stream->chunks) {
+    stream->chunks = chunk->next;
+    if (!ozr::drop_reference(*chunk) && chunk->data != nullptr) ozr_serv_deallocate(chunk->data);
+    ozr_serv_deallocate(chunk);
+  }
+}
+
+int32_t __rsgCopyChunks(rsgStreamState* destination, const rsgStreamState* source) {
+  for (const rsgChunk* chunk = source->chunks; chunk != nullptr; chunk = chunk->next) {
+    auto* copy = static_cast<rsgChunk*>(ozr_serv_allocate(sizeof(rsgChunk), 128));
+    if (copy != nullptr) {
+      *copy = *chunk;
+      if (!ozr::add_reference(*chunk)) {
+        copy->key0 = copy->key1 = 0;
+        copy->data = ozr_serv_allocate(chunk->size, 128);
+        if (copy->data != nullptr) std::memcpy(copy->data, chunk->data, chunk->size);
+      }
+      copy->next = destination->chunks;
+      destination->chunks = copy;
+    }
+    if (copy == nullptr || copy->data == nullptr) {
+      __rsgDeleteChunks(destination);
+      return -4;
+    }
+  }
+  return 0;
+}

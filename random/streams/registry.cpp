@@ -1,0 +1,94 @@
+// The registry of basic generators.
+#include <atomic>
+
+#include "ozr_random.h"
+
+#define OZR_GENERATOR(NAME, SIZE, SEEDS, ZERO, WORD, BITS)                        \
+  {                                                                               \
+    SIZE, SEEDS, ZERO, WORD, BITS, __rsgBRng##NAME##InitStream, __rsgsBRng##NAME, \
+        __rsgdBRng##NAME, __rsgiBRng##NAME                                        \
+  }
+
+rsgBrngProperties __RegBrngsNew[512] = {
+    {},
+    {},
+    {},
+    {},
+    {},
+    OZR_GENERATOR(Sobol, 11648, 2604, 0, 4, 32),
+    OZR_GENERATOR(Niederr, 43280, 10498, 0, 4, 32),
+};
+rsgBrngProperties __RegBrngs[512];
+
+namespace ozr {
+namespace {
+
+constexpr int32_t first_new_id = 0x100000;
+constexpr int32_t wichmann_hill_row = 4, mt2203_row = 8;
+constexpr int32_t wichmann_hill_members = 273, mt2203_members = 6024;
+constexpr int32_t small_ids = wichmann_hill_row + wichmann_hill_members + 2;
+
+std::atomic<int32_t> registered_rows = 14;
+
+int32_t members_of(int32_t row) {
+  if (row == wichmann_hill_row) return wichmann_hill_members;
+  return row == mt2203_row ? mt2203_members : 1;
+}
+
+/// The small ids name the first seven generators, each member of the Wichmann-Hill family by
+/// itself.
+[[maybe_unused]] const bool small_ids_filled = [] {
+  for (int32_t id = 0, row = 0; id < small_ids; ++id) {
+    __RegBrngs[id] = __RegBrngsNew[row];
+    if (id < wichmann_hill_row || id >= wichmann_hill_row + wichmann_hill_members - 1) ++row;
+  }
+  return true;
+}();
+
+}  // namespace
+}  // namespace ozr
+
+rsgBrngProperties* __rsgGetBrngBaseOffset(int32_t id, int32_t* row, int32_t* member) {
+  if (id >= ozr::first_new_id) {
+    *row = (id >> 20) - 1;
+    *member = id & 0xFFFFF;
+    return __RegBrngsNew;
+  }
+  const int32_t family_member = id - ozr::wichmann_hill_row;
+  const bool in_family = family_member >= 0 && family_member < ozr::wichmann_hill_members;
+  *row = in_family ? ozr::wichmann_hill_row : id;
+  *member = in_family ? family_member : 0;
+  return __RegBrngs;
+}
+
+int32_t __rsgIsBrngValid(const rsgBrngProperties* table, int32_t row, int32_t member) {
+  const bool is_valid = table == __RegBrngs ? row >= 0 && row < ozr::small_ids
+                                            : row >= 0 && row < ozr::registered_rows &&
+                                                  member >= 0 && member < ozr::members_of(row);
+  return is_valid && table[row].initEntry != nullptr ? 0 : -1000;
+}
+
+int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties) {
+  int32_t row, member;
+  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(id, &row, &member);
+  const int32_t status = __rsgIsBrngValid(table, row, member);
+  if (status == 0) *properties = table[row];
+  return status;
+}
+
+int32_t __rsgGetNumRegBrngs() { return ozr::registered_rows; }
+
+int32_t __rsgRegisterBrng(const rsgBrngProperties* properties) {
+  const rsgBrngProperties& p = *properties;
+  if (p.stateSize < static_cast<int32_t>(sizeof(rsgStreamState))) return -1008;
+  if (p.wordSize != 4 && p.wordSize != 8 && p.wordSize != 16) return -1009;
+  if (p.seedCount < 1) return -1010;
+  if (p.bitCount < 1) return -1011;
+  if (!p.initEntry || !p.sEntry || !p.dEntry || !p.iEntry) return -5;
+  const int32_t row = ozr::registered_rows;
+  if (row == static_cast<int32_t>(std::size(__RegBrngsNew))) return -1001;
+  // Other threads read rows below the count only.
+  __RegBrngsNew[row] = p;
+  ozr::registered_rows = row + 1;
+  return (row + 1) * ozr::first_new_id;
+}

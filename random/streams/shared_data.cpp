@@ -1,0 +1,136 @@
+#include "random/streams/shared_data.h"
+
+#include <x86intrin.h>
+
+#include <atomic>
+#include <cstring>
+
+#include "frame/bindings.h"
+
+namespace ozr {
+namespace {
+
+constexpr uint32_t most_entries = 128;
+// Chunks leave the last place to those who enter data themselves.
+constexpr uint32_t most_entries_of_chunks = 127;
+
+/// The entries in use come first, without holes. All access is under the lock.
+struct SharedDataTable {
+  rsgGlobRODataEntry entries[most_entries];
+  uint32_t sizes[most_entries];  // of the data; 0 where it is unknown
+  uint32_t count;
+  std::atomic_flag lock;
+} table;
+
+class TableLock {
+ public:
+  TableLock() {
+    while (table.lock.test_and_set(std::memory_order_acquire)) _mm_pause();
+  }
+  ~TableLock() { table.lock.clear(std::memory_order_release); }
+  TableLock(const TableLock&) = delete;
+  TableLock& operator=(const TableLock&) = delete;
+};
+
+/// The key's entry; null also for the key of two zeros, which is none.
+rsgGlobRODataEntry* find(uint64_t key0, uint64_t key1) {
+  if ((key0 | key1) == 0) return nullptr;
+  for (uint32_t i = 0; i < table.count; ++i)
+    if (table.entries[i].key0 == key0 && table.entries[i].key1 == key1) return &table.entries[i];
+  return nullptr;
+}
+rsgGlobRODataEntry* find(const uint64_t* key) {
+  return key == nullptr ? nullptr : find(key[0], key[1]);
+}
+
+/// The entry whose data the chunk uses.
+rsgGlobRODataEntry* entry_of(const rsgChunk& chunk) {
+  rsgGlobRODataEntry* entry = find(chunk.key0, chunk.key1);
+  return entry != nullptr && entry->data == chunk.data ? entry : nullptr;
+}
+
+rsgGlobRODataEntry* append(uint64_t key0, uint64_t key1, void* data, uint32_t size) {
+  table.sizes[table.count] = size;
+  table.entries[table.count] = {key0, key1, 1, data};
+  return &table.entries[table.count++];
+}
+
+void drop(rsgGlobRODataEntry& entry) {
+  if (--entry.refCount != 0) return;
+  if (entry.data != nullptr) ozr_serv_deallocate(entry.data);
+  --table.count;
+  entry = table.entries[table.count];
+  table.sizes[&entry - table.entries] = table.sizes[table.count];
+}
+
+}  // namespace
+
+void share_data(rsgChunk& chunk) {
+  if ((chunk.key0 | chunk.key1) == 0) return;
+  const TableLock lock;
+  rsgGlobRODataEntry* entry = find(chunk.key0, chunk.key1);
+  if (entry == nullptr && table.count < most_entries_of_chunks) {
+    append(chunk.key0, chunk.key1, chunk.data, chunk.size);
+  } else if (entry != nullptr && table.sizes[entry - table.entries] == chunk.size &&
+             std::memcmp(entry->data, chunk.data, chunk.size) == 0) {
+    ++entry->refCount;
+    chunk.data = entry->data;
+  } else {
+    chunk.key0 = chunk.key1 = 0;
+  }
+}
+
+bool add_reference(const rsgChunk& chunk) {
+  const TableLock lock;
+  rsgGlobRODataEntry* entry = entry_of(chunk);
+  if (entry != nullptr) ++entry->refCount;
+  return entry != nullptr;
+}
+
+bool drop_reference(const rsgChunk& chunk) {
+  const TableLock lock;
+  rsgGlobRODataEntry* entry = entry_of(chunk);
+  if (entry != nullptr) drop(*entry);
+  return entry != nullptr;
+}
+
+}  // namespace ozr
+
+using ozr::table;
+using ozr::TableLock;
+
+int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key) {
+  const TableLock lock;
+  rsgGlobRODataEntry* found = ozr::find(key);
+  if (found == nullptr) return -3000;
+  *entry = found;
+  return 0;
+}
+
+int32_t __rsgCreateGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key,
+                                        void* data) {
+  const TableLock lock;
+  if (table.count == ozr::most_entries) return -3001;
+  *entry = ozr::append(key[0], key[1], data, 0);
+  return 0;
+}
+
+void __rsgRegisterGlobRODataReference(rsgChunk* chunk, const uint64_t* key) {
+  const TableLock lock;
+  rsgGlobRODataEntry* entry = ozr::find(key);
+  if (entry == nullptr) return;
+  ++entry->refCount;
+  chunk->data = entry->data;
+}
+
+void __rsgUnregisterGlobRODataReference(const uint64_t* key) {
+  const TableLock lock;
+  if (rsgGlobRODataEntry* entry = ozr::find(key); entry != nullptr) ozr::drop(*entry);
+}
+
+int32_t __rsgGenerateNewGlobalRODataTableEntryId(uint64_t* key, const void* data) {
+  const TableLock lock;
+  key[1] = reinterpret_cast<uint64_t>(data);
+  do { key[0] = __rdtsc(); } while (ozr::find(key) != nullptr);
+  return 0;
+}

@@ -1,0 +1,67 @@
+// Stream records: made, moved, copied and deleted.
+#include <cstring>
+
+#include "frame/bindings.h"
+#include "random/streams/registry.h"
+
+using ozr::generator_of;
+
+int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* table, int32_t id,
+                            int32_t row, int32_t member) {
+  const int32_t status = __rsgIsBrngValid(table, row, member);
+  if (status < 0) return status;
+  // Cleared, since everything in a record is saved with it.
+  const auto size = static_cast<size_t>(table[row].stateSize);
+  *stream = static_cast<rsgStreamState*>(ozr_serv_allocate(size, 128));
+  if (*stream == nullptr) return -4;
+  std::memset(static_cast<void*>(*stream), 0, size);
+  (*stream)->brngId = id;
+  (*stream)->createdFlag = 1;
+  return 0;
+}
+
+int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n, const uint32_t* params) {
+  // Abstract streams have constructors of their own.
+  if (id == 0xA00000 || id == 0xB00000 || id == 0xC00000) return -1000;
+  int32_t row, member;
+  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(id, &row, &member);
+  const int32_t status = __rsgAllocateStream(stream, table, id, row, member);
+  return status < 0 ? status : table[row].initEntry(0, *stream, n, params);
+}
+
+int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams) {
+  if (nstreams < 0) return -1013;
+  return generator_of(stream).initEntry(1, stream, nstreams, &k);
+}
+
+int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip) {
+  uint32_t words[2];
+  std::memcpy(words, &nskip, sizeof words);
+  return generator_of(stream).initEntry(2, stream, 2, words);
+}
+
+int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* source) {
+  if (destination == source) return 0;
+  const rsgBrngProperties& generator = generator_of(source);
+  if (generator_of(destination).initEntry != generator.initEntry) return -1000;
+  std::memcpy(static_cast<void*>(destination + 1), source + 1,
+              static_cast<size_t>(generator.stateSize) - sizeof *source);
+  __rsgDeleteChunks(destination);
+  return __rsgCopyChunks(destination, source);
+}
+
+int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source) {
+  int32_t row, member;
+  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(source->brngId, &row, &member);
+  const int32_t status = __rsgAllocateStream(newstream, table, source->brngId, row, member);
+  return status < 0 ? status : __rsgCopyStreamState(*newstream, source);
+}
+
+int32_t __rsgDeleteStream(rsgStreamState** stream) {
+  __rsgDeleteChunks(*stream);
+  ozr_serv_deallocate(*stream);
+  *stream = nullptr;
+  return 0;
+}
+
+int32_t __rsgGetStreamStateBrng(const rsgStreamState* stream) { return stream->brngId; }

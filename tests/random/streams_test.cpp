@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <thread>
+
+#include "frame/bindings.h"
+#include "support/fed_stream.h"
+
+namespace {
+
+using test::Stream;
+
+constexpr int32_t sobol = 0x600000, niederreiter = 0x700000;
+
+void* block(size_t size, char fill) {
+  void* data = ozr_serv_allocate(static_cast<int64_t>(size), 128);
+  std::memset(data, fill, size);
+  return data;
+}
+
+TEST(Registry, FindsGenerators) {
+  rsgBrngProperties properties;
+  for (const int32_t id : {sobol, 277}) {
+    EXPECT_EQ(__rsgGetBrngProperties(id, &properties), 0);
+    EXPECT_EQ(properties.stateSize, 11648);
+  }
+  EXPECT_EQ(__rsgGetBrngProperties(278, &properties), 0);
+  EXPECT_EQ(properties.stateSize, 43280);
+  properties.stateSize = 77;
+  for (const int32_t id : {-1, 279, 0xFFFFF, sobol + 1, 0x20000000, INT32_MIN}) {
+    EXPECT_EQ(__rsgGetBrngProperties(id, &properties), -1000) << id;
+    EXPECT_EQ(Stream(id).status, -1000) << id;
+  }
+  EXPECT_EQ(properties.stateSize, 77);
+  EXPECT_EQ(__rsgIsBrngValid(__RegBrngsNew, 5, -1), -1000);
+
+  int32_t row, member;
+  EXPECT_EQ(__rsgGetBrngBaseOffset(276, &row, &member), __RegBrngs);
+  EXPECT_EQ(row, 4);
+  EXPECT_EQ(member, 272);
+}
+
+TEST(Registry, RegistersGenerators) {
+  EXPECT_EQ(test::fed_stream({0.5}).status, 0);
+  rsgBrngProperties good;
+  ASSERT_EQ(__rsgGetBrngProperties(sobol, &good), 0);
+  const auto status_with = [&](auto change) {
+    rsgBrngProperties properties = good;
+    change(properties);
+    return __rsgRegisterBrng(&properties);
+  };
+  EXPECT_EQ(status_with([](auto& p) { p.stateSize = 15, p.wordSize = 12; }), -1008);
+  EXPECT_EQ(status_with([](auto& p) { p.wordSize = 12; }), -1009);
+  EXPECT_EQ(status_with([](auto& p) { p.seedCount = 0; }), -1010);
+  EXPECT_EQ(status_with([](auto& p) { p.bitCount = 0; }), -1011);
+  EXPECT_EQ(status_with([](auto& p) { p.dEntry = nullptr; }), -5);
+
+  const int32_t count = __rsgGetNumRegBrngs();
+  const int32_t id = __rsgRegisterBrng(&good);
+  EXPECT_EQ(id, (count + 1) << 20);
+  EXPECT_EQ(Stream(id).status, 0);
+  EXPECT_EQ(Stream(id + 1).status, -1000);
+  while (__rsgGetNumRegBrngs() < 512) ASSERT_GT(__rsgRegisterBrng(&good), 0);
+  EXPECT_LT(__rsgRegisterBrng(&good), 0);
+  EXPECT_EQ(__rsgGetNumRegBrngs(), 512);
+}
+
+TEST(Streams, CopyTheirStateOntoEqualOnes) {
+  const Stream a(sobol, {3}), b(sobol, {5}), other(niederreiter);
+  uint32_t expected[7], got[7];
+  _rsgiRngUniformBits(0, a, 4, expected);
+  ASSERT_EQ(__rsgAddChunk(b, 20, nullptr, block(8, 1), 8), 0);
+  EXPECT_EQ(__rsgCopyStreamState(b, a), 0);
+  EXPECT_EQ(__rsgSearchChunk(b, 20), nullptr);
+  _rsgiRngUniformBits(0, a, 7, expected);
+  _rsgiRngUniformBits(0, b, 7, got);
+  EXPECT_EQ(std::memcmp(expected, got, sizeof got), 0);
+  // A record of another size would overflow.
+  EXPECT_EQ(__rsgCopyStreamState(a, other), -1000);
+  EXPECT_EQ(__rsgLeapfrogStream(a, 0, -1), -1013);
+}
+
+TEST(Chunks, CopyPrivateDataAndShareTheOthers) {
+  Stream stream(sobol);
+  EXPECT_EQ(__rsgSearchChunk(stream, 3), nullptr);
+  uint64_t key[2];
+  void* shared = block(100, 2);
+  __rsgGenerateNewGlobalRODataTableEntryId(key, shared);
+  ASSERT_EQ(__rsgAddChunk(stream, 9, key, shared, 100), 0);
+  ASSERT_EQ(__rsgAddChunk(stream, 3, nullptr, block(50, 3), 50), 0);
+  EXPECT_EQ(__rsgGetNumChunks(stream), 2u);
+
+  rsgGlobRODataEntry* entry;
+  {
+    const Stream copy = stream.copy();
+    EXPECT_EQ(__rsgSearchChunk(copy, 9), shared);
+    EXPECT_NE(__rsgSearchChunk(copy, 3), __rsgSearchChunk(stream, 3));
+    EXPECT_EQ(std::memcmp(__rsgSearchChunk(copy, 3), __rsgSearchChunk(stream, 3), 50), 0);
+    ASSERT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), 0);
+    EXPECT_EQ(entry->refCount, 2u);
+
+    // The same bytes are shared; others, as a damaged file can bring them, are not.
+    void* same = block(100, 2);
+    ASSERT_EQ(__rsgAddChunk(copy, 21, key, same, 100), 0);
+    EXPECT_EQ(__rsgSearchChunk(copy, 21), shared);
+    ozr_serv_deallocate(same);
+    void* different = block(200, 2);
+    ASSERT_EQ(__rsgAddChunk(copy, 22, key, different, 200), 0);
+    EXPECT_EQ(__rsgSearchChunk(copy, 22), different);
+    EXPECT_EQ(entry->refCount, 3u);
+  }
+  EXPECT_EQ(entry->refCount, 1u);
+  stream = Stream(sobol);
+  EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
+}
+
+TEST(Chunks, StayPrivateWhenTheTableIsFull) {
+  const Stream stream(sobol);
+  for (int i = 0; i < 130; ++i) {
+    const uint64_t key[2] = {1, static_cast<uint64_t>(i)};
+    ASSERT_EQ(__rsgAddChunk(stream, i, key, block(8, static_cast<char>(i)), 8), 0);
+  }
+  rsgGlobRODataEntry* entry;
+  const uint64_t last_shared[2] = {1, 126}, first_private[2] = {1, 127};
+  EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, last_shared), 0);
+  EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, first_private), -3000);
+  const Stream copy = stream.copy();
+  EXPECT_EQ(__rsgGetNumChunks(copy), 130u);
+}
+
+TEST(Chunks, AreSharedBetweenThreads) {
+  const uint64_t key[2] = {2, 2};
+  const auto work = [&] {
+    for (int i = 0; i < 20000; ++i) {
+      Stream stream(sobol);
+      void* data = block(64, 5);
+      __rsgAddChunk(stream, 9, key, data, 64);
+      if (__rsgSearchChunk(stream, 9) != data) ozr_serv_deallocate(data);
+      const Stream copy = stream.copy();
+      stream = Stream(sobol);
+      if (*static_cast<char*>(__rsgSearchChunk(copy, 9)) != 5) std::abort();
+    }
+  };
+  std::thread a(work), b(work);
+  a.join();
+  b.join();
+  rsgGlobRODataEntry* entry;
+  EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
+}
+
+TEST(ScalarFunctions, KnownValues) {
+  EXPECT_EQ(__rsgdLn(1), 0);
+  EXPECT_EQ(__rsgdLn(0), -744.4400719213812);
+  EXPECT_EQ(__rsgsLn(0), -744.4400634765625f);
+  EXPECT_EQ(__rsgdLn(2), 0.6931471805599453);
+  for (double x = 1e-310; x < 1e308; x *= 1.37)
+    ASSERT_NEAR(__rsgdLn(x), std::log(x), 0x1p-52 * std::fabs(std::log(x))) << x;
+  const double floors[][2] = {{-0.5, -1},
+                              {-0.0, -0.0},
+                              {2.5, 2},
+                              {-2.5, -3},
+                              {0.99, 0.0},
+                              {1e300, 1e300},
+                              {0x1p51 + 0.5, 0x1p51},
+                              {-3, -3},
+                              {-0x1p51 - 0.5, -0x1p51 - 1}};
+  for (const auto& [x, expected] : floors) {
+    EXPECT_EQ(__rsgdFloor(x), expected) << x;
+    EXPECT_EQ(std::signbit(__rsgdFloor(x)), std::signbit(expected)) << x;
+  }
+}
+
+}  // namespace
