@@ -1,0 +1,37 @@
+// Trials with success probability p: the result of each, and the failures before the first success.
+#include <bit>
+#include <cstring>
+
+#include "random/distributions/frame.h"
+
+int32_t _rsgiRngBernoulli(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, double p) {
+  // The uniform numbers stand where the results go. None of them has a sign, so that their bits
+  // have the order of their values.
+  const int32_t status = ozr::draw(stream, n, reinterpret_cast<float*>(r));
+  if (status < 0) return status;
+  const auto bound = static_cast<float>(p);
+  // Rounding can deliver 1 itself; sure successes must stay above it.
+  const int32_t above = bound >= 1 ? INT32_MAX : std::bit_cast<int32_t>(bound);
+  for (int32_t i = 0; i < n; ++i) {
+    int32_t u;
+    std::memcpy(&u, r + i, sizeof u);
+    r[i] = above > u;
+  }
+  return status;
+}
+
+int32_t _rsgiRngGeometric(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, double p) {
+  using Math = ozr::VectorMath<float>;
+  const auto scale = static_cast<float>(1 / __rsgdLn(1 - p));
+  const ozr::ErrorGuard guard(ozr::replace_logarithm<float>);
+  float x[ozr::block_size];
+  int32_t status = 0;
+  for (int32_t count; n > 0; n -= count, r += count) {
+    count = std::min(n, ozr::block_size);
+    status = ozr::draw(stream, count, x);
+    if (status < 0) return status;
+    Math::block(Math::ln, count, x, x);
+    ozr::transform_to_integers(count, x, r, [=](auto ln_u) { return ln_u * scale; });
+  }
+  return status;
+}

@@ -1,0 +1,206 @@
+// What the distribution generators share.
+//
+// A generator draws blocks of uniform numbers from its stream, passes them through vector-math
+// kernels and finishes each element with a short formula. Generators that exist in both precisions
+// are written once, as templates over Real.
+#pragma once
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdint>
+#include <type_traits>
+
+#include "ozr_random.h"
+#include "ozr_vector_math.h"
+#include "random/stream_data.h"
+#include "random/streams/registry.h"
+#include "vector_math/control/packs.h"
+
+namespace ozr {
+
+/// Numbers of one block; all scratch memory lies on the stack.
+inline constexpr int32_t block_size = 1024;
+
+// ---- Uniform numbers ----
+
+inline int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a,
+                       double b) {
+  return _rsgdRngUniform(method, stream, n, r, a, b);
+}
+inline int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, float* r, float a,
+                       float b) {
+  return _rsgsRngUniform(method, stream, n, r, a, b);
+}
+
+/// The stream's next n uniform numbers, for a generator's own use.
+template <class Real>
+inline int32_t draw(rsgStreamState* stream, int32_t n, Real* r, std::type_identity_t<Real> a = 0,
+                    std::type_identity_t<Real> b = 1) {
+  return uniform(0, stream, n, r, a, b);
+}
+
+// ---- Vector math ----
+
+/// Calls a kernel that keeps subnormal numbers, whatever the thread's mode says of them.
+template <class Kernel, class... Arguments>
+inline void call(Kernel kernel, Arguments... arguments) {
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_OFF);
+  kernel(arguments...);
+  _efnSetMode(mode);
+}
+
+/// The kernels by precision. Blocks of numbers go through the fast ones, values that are computed
+/// once through the accurate ones:
+///
+///   using Math = VectorMath<Real>;
+///   Math::block(Math::ln, n, u, y);
+///   const Real y = Math::once(Math::ln, u);
+template <class Real>
+struct VectorMath;
+
+#define OZR_DISTRIBUTION_MATH(P, REAL, FAST)                          \
+  template <>                                                         \
+  struct VectorMath<REAL> {                                           \
+    static constexpr auto& exp = ozr_efn_kernel_##P##Exp_ttab;        \
+    static constexpr auto& ln = ozr_efn_kernel_##P##Ln_ttab;          \
+    static constexpr auto& inv = ozr_efn_kernel_##P##Inv_ttab;        \
+    static constexpr auto& sqrt = ozr_efn_kernel_##P##Sqrt_ttab;      \
+    static constexpr auto& powx = ozr_efn_kernel_##P##Powx_ttab;      \
+    static constexpr auto& sin = ozr_efn_kernel_##P##Sin_ttab;        \
+    static constexpr auto& cos = ozr_efn_kernel_##P##Cos_ttab;        \
+    static constexpr auto& sin_cos = ozr_efn_kernel_##P##SinCos_ttab; \
+    static constexpr auto& tan = ozr_efn_kernel_##P##Tan_ttab;        \
+    static constexpr auto& erf = ozr_efn_kernel_##P##Erf_ttab;        \
+    static constexpr auto& erfinv = ozr_efn_kernel_##P##ErfInv_ttab;  \
+                                                                      \
+    template <class Kernel, class... Arguments>                       \
+    static void block(Kernel (&table)[3], Arguments... arguments) {   \
+      call(table[FAST], arguments...);                                \
+    }                                                                 \
+    template <class Kernel, class... More>                            \
+    static REAL once(Kernel (&table)[3], REAL x, More... more) {      \
+      REAL r;                                                         \
+      call(table[1], 1, &x, more..., &r);                             \
+      return r;                                                       \
+    }                                                                 \
+  };
+OZR_DISTRIBUTION_MATH(d, double, 2)
+OZR_DISTRIBUTION_MATH(s, float, 0)
+#undef OZR_DISTRIBUTION_MATH
+
+/// Takes n pairs apart: the first numbers and the second ones.
+template <class Real>
+inline void split_pairs(int32_t n, const Real* pairs, Real* first, Real* second) {
+  for (int32_t i = 0; i < n; ++i) {
+    first[i] = pairs[2 * i];
+    second[i] = pairs[2 * i + 1];
+  }
+}
+
+/// x where it isn't below a; a NaN stays.
+template <class V>
+inline V at_least(RealOf<V> a, V x) {
+  return larger(all_lanes<V>(a), x);
+}
+template <class V>
+inline V at_most(RealOf<V> b, V x) {
+  return smaller(all_lanes<V>(b), x);
+}
+
+/// Cuts toward zero. What no 32-bit integer holds, a NaN too, becomes the least of them.
+inline int32_t truncate(double x) { return _mm_cvttsd_si32(_mm_set_sd(x)); }
+inline int32_t truncate(float x) { return _mm_cvttss_si32(_mm_set_ss(x)); }
+
+/// r[i] = formula(x[i]) for n elements. The formula is a template over its value type.
+template <class Real, class Formula>
+inline void transform(int32_t n, const Real* x, Real* r, Formula formula) {
+  using V = PackOf<Real>;
+  int32_t i = 0;
+  for (; i <= n - lanes_of<V>; i += lanes_of<V>) store<V>(formula(load<V>(x + i)), r + i);
+  for (; i < n; ++i) store<Real>(formula(load<Real>(x + i)), r + i);
+}
+
+/// r[i] = formula(x[i], y[i]).
+template <class Real, class Formula>
+inline void transform(int32_t n, const Real* x, const Real* y, Real* r, Formula formula) {
+  using V = PackOf<Real>;
+  int32_t i = 0;
+  for (; i <= n - lanes_of<V>; i += lanes_of<V>)
+    store<V>(formula(load<V>(x + i), load<V>(y + i)), r + i);
+  for (; i < n; ++i) store<Real>(formula(load<Real>(x + i), load<Real>(y + i)), r + i);
+}
+
+/// r[i] = formula(x[i]), cut toward zero. The floats may stand where the results go.
+template <class Formula>
+inline void transform_to_integers(int32_t n, const float* x, int32_t* r, Formula formula) {
+  int32_t i = 0;
+  for (; i <= n - 4; i += 4) {
+    const __m128i four = _mm_cvttps_epi32(formula(load<Float4>(x + i)));
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(r + i), four);
+  }
+  for (; i < n; ++i) r[i] = truncate(formula(load<float>(x + i)));
+}
+
+// ---- Element errors ----
+
+/// What takes the place of an infinite result: the function's value next to its singularity.
+template <class Real>
+inline constexpr Real ln_of_zero = -744.4400719213812;  // ln 2^-1074
+template <>
+inline constexpr float ln_of_zero<float> = -103.2789306640625f;  // ln 2^-149
+template <class Real>
+inline constexpr Real erfinv_of_one = 5.8635847487551676;  // at 1 - 2^-53
+template <>
+inline constexpr float erfinv_of_one<float> = 3.8325068950653076f;  // at 1 - 2^-24
+
+/// Error callbacks. The logarithm's replaces the result whatever the error, or singular results
+/// only.
+template <class Real>
+int32_t replace_logarithm(efnErrorContext* error);
+template <class Real>
+int32_t replace_singular_logarithm(efnErrorContext* error);
+template <class Real>
+int32_t replace_inverse_error_function(efnErrorContext* error);
+
+/// While it stands, element errors go to the generator's callback alone: the caller hears of none
+/// and finds the thread's mode, callback and errno as they were.
+class ErrorGuard {
+ public:
+  explicit ErrorGuard(efnErrorCallBack* callback)
+      : errno_(errno),
+        mode_(_efnSetMode(EFN_ERRMODE_CALLBACK)),
+        callback_(_efnSetErrorCallBack(callback)) {}
+  ~ErrorGuard() {
+    _efnSetErrorCallBack(callback_);
+    _efnSetMode(mode_);
+    errno = errno_;
+  }
+  ErrorGuard(const ErrorGuard&) = delete;
+  ErrorGuard& operator=(const ErrorGuard&) = delete;
+
+ private:
+  int errno_;
+  uint32_t mode_;
+  efnErrorCallBack* callback_;
+};
+
+// ---- Entries ----
+
+/// Defines both entries of a distribution that is written once: a template over Real that takes the
+/// method, the stream, the count, the results and so many parameters.
+#define OZR_ENTRIES(NAME, FUNCTION, COUNT)                                            \
+  OZR_ENTRY(d, double, NAME, FUNCTION, OZR_PARAMETERS_##COUNT, OZR_ARGUMENTS_##COUNT) \
+  OZR_ENTRY(s, float, NAME, FUNCTION, OZR_PARAMETERS_##COUNT, OZR_ARGUMENTS_##COUNT)
+#define OZR_ENTRY(P, REAL, NAME, FUNCTION, DECLARED, PASSED)                             \
+  int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, REAL* r, \
+                             DECLARED(REAL)) {                                           \
+    return FUNCTION(method, stream, n, r, PASSED);                                       \
+  }
+#define OZR_PARAMETERS_2(REAL) REAL x1, REAL x2
+#define OZR_PARAMETERS_3(REAL) REAL x1, REAL x2, REAL x3
+#define OZR_PARAMETERS_4(REAL) REAL x1, REAL x2, REAL x3, REAL x4
+#define OZR_ARGUMENTS_2 x1, x2
+#define OZR_ARGUMENTS_3 x1, x2, x3
+#define OZR_ARGUMENTS_4 x1, x2, x3, x4
+
+}  // namespace ozr

@@ -1,0 +1,77 @@
+// Rejection from a hat function of several parts.
+//
+// Pairs (u, v) of uniform numbers are drawn in batches. u tells the part of the hat that the pair
+// belongs to. Each part turns its pairs into candidates and tests them, all at once, so that every
+// kernel runs over a whole list. What is accepted is delivered in the order of the pairs.
+//
+// A batch never has more pairs than results are missing. So neither the results nor the state of
+// the stream behind them depend on how a request is split.
+#pragma once
+
+#include "random/distributions/frame.h"
+
+namespace ozr {
+
+inline constexpr int32_t most_pairs = block_size / 2;
+
+/// The pairs of one part, in order, and what its test makes of them.
+template <class Real, class Result = Real>
+struct Candidates {
+  int32_t count;
+  Real u[most_pairs], v[most_pairs];
+  Result result[most_pairs];
+  bool accepted[most_pairs];
+};
+
+/// part_of(u) is the index of a pair's part, test(part, candidates) fills its results.
+template <int parts, class Real, class Result, class PartOf, class Test>
+int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Test test) {
+  Real uniform[2 * most_pairs];
+  uint8_t part[most_pairs];
+  Candidates<Real, Result> candidates[parts];
+  int32_t status = 0;
+  while (n > 0) {
+    const int32_t pairs = std::min(n, most_pairs);
+    status = draw(stream, 2 * pairs, uniform);
+    if (status < 0) return status;
+
+    for (auto& list : candidates) list.count = 0;
+    for (int32_t i = 0; i < pairs; ++i) {
+      const Real u = uniform[2 * i];
+      part[i] = static_cast<uint8_t>(part_of(u));
+      auto& list = candidates[part[i]];
+      list.u[list.count] = u;
+      list.v[list.count++] = uniform[2 * i + 1];
+    }
+    for (int k = 0; k < parts; ++k)
+      if (candidates[k].count > 0) test(k, candidates[k]);
+
+    int32_t next[parts] = {}, produced = 0;
+    for (int32_t i = 0; i < pairs; ++i) {
+      const auto& list = candidates[part[i]];
+      const int32_t k = next[part[i]]++;
+      r[produced] = list.result[k];
+      produced += list.accepted[k];
+    }
+    r += produced;
+    n -= produced;
+  }
+  return status;
+}
+
+/// Whether v is at most f(y) / f(mode), y being so many steps away from the mode of a discrete f.
+/// The table holds the ratio for each number of steps from 1; factor(i) leads from i steps to i
+/// + 1.
+template <int length, class Factor>
+inline bool below_ratio(float v, int32_t steps, const float (&table)[length], Factor factor) {
+  if (steps == 0) return true;
+  if (steps <= length) return v <= table[steps - 1];
+  float ratio = table[length - 1];
+  for (int32_t i = length; v <= ratio; ++i) {
+    if (i == steps) return true;
+    ratio *= factor(i);
+  }
+  return false;
+}
+
+}  // namespace ozr
