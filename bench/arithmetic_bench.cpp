@@ -20,6 +20,11 @@ static const bool registered = [] {
   const auto conjugate = [](auto a) { return decltype(a){a.re, -a.im}; };
   bench::add<c>("cAdd", ozr_efn_kernel_cAdd_ttab, complex_sum, -20, 20);
   bench::add<z>("zAdd", ozr_efn_kernel_zAdd_ttab, complex_sum, -20, 20);
+  const auto complex_product = [](auto a, auto b) {
+    return decltype(a){a.re * b.re - a.im * b.im, a.im * b.re + a.re * b.im};
+  };
+  bench::add<c>("cMul", ozr_efn_kernel_cMul_ttab, complex_product, -20, 20);
+  bench::add<z>("zMul", ozr_efn_kernel_zMul_ttab, complex_product, -20, 20);
   bench::add<c, float>(
       "cAbs", ozr_efn_kernel_cAbs_ttab, [](c a) { return hypotf(a.re, a.im); }, -20, 20);
   bench::add<z, double>(

@@ -155,6 +155,102 @@ TEST(Arithmetic, ComplexSumsReportOverflow) {
   check_special_values("cSub", common_form(_efncSub), a_f, b_f, differences);
 }
 
+/// a b, or a b*, in quadruple precision, where the products are exact.
+template <int sign>
+std::array<long double, 2> exact_product(std::array<long double, 2> a,
+                                         std::array<long double, 2> b) {
+  const __float128 c = b[0], d = sign * b[1];
+  return {static_cast<long double>(a[0] * c - a[1] * d),
+          static_cast<long double>(a[1] * c + a[0] * d)};
+}
+
+TEST(Arithmetic, AccuracyOfProducts) {
+  const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}, {-4, 4}, {-4, 4}},
+                                       {{0.999, 1.001}, {1, 1.001}, {1, 1.001}, {0.999, 1.001}}};
+  for (const auto& place : places) {
+    const bool cancels = &place == &places[1];
+    check_accuracy(AccuracyRow<ozrComplexDouble>{"zMul",
+                                                 levels(ozr_efn_kernel_zMul_ttab),
+                                                 exact_product<1>,
+                                                 place,
+                                                 {0.501, 0.501, cancels ? 1 : 1e-10}});
+    check_accuracy(AccuracyRow<ozrComplexDouble>{"zMulByConj",
+                                                 levels(ozr_efn_kernel_zMulByConj_ttab),
+                                                 exact_product<-1>,
+                                                 place,
+                                                 {0.501, 0.501, cancels ? 1 : 1e-10}});
+    check_accuracy(AccuracyRow<ozrComplexFloat>{"cMul",
+                                                levels(ozr_efn_kernel_cMul_ttab),
+                                                exact_product<1>,
+                                                place,
+                                                {0.501, 0.501, cancels ? 1 : 1e-2}});
+  }
+}
+
+TEST(Arithmetic, CancellationCostsNoDigits) {
+  std::mt19937_64 random(1);
+  std::uniform_real_distribution<double> spread(1, 2);
+  for (int i = 0; i < 20000; ++i) {
+    const double a = spread(random), b = spread(random), d = spread(random), c = b * d / a;
+    const ozrComplexDouble x = {a, b}, y = {c, d};
+    ozrComplexDouble r;
+    _efnzMul(1, &x, &y, &r);
+    ASSERT_EQ(r.re, static_cast<double>(__float128{a} * c - __float128{b} * d));
+  }
+}
+
+TEST(Arithmetic, SpecialProducts) {
+  const std::vector<SpecialCase<ozrComplexDouble>> products = {
+      {{1, 2}, {3, 4}, {-5, 10}, 0},
+      {{1 + 0x1p-30, 1}, {1 - 0x1p-30, 1}, {-0x1p-60, 2}, 0},
+      {{2, 0}, {3, 0}, {6, 0}, 0},
+      {{1e300, 0}, {1e300, 0}, {inf, 0}, 3},
+      {{0x1p600, 0x1p600}, {0x1p600, -0x1p600}, {inf, 0}, 3},
+      {{1e-200, 1e-200}, {1e-200, 1e-200}, {0, 0}, 0},
+      {{3e-310, 1}, {3e-310, 1}, {-1, 6e-310}, 0},
+      {{1e-300, 1}, {1e-300, 1e300}, {-1e300, 1}, 0},
+      {{-0.0, 1}, {0, -1}, {1, 0}, 0},
+      {{0, 3e-310}, {1.5, 3e-310}, {-0.0, 4.5e-310}, 0},
+      {{inf, 0}, {1, 0}, {inf, invalid}, 0},
+      {{inf, 2}, {3, 4}, {inf, inf}, 0},
+      {{1.5, -2.5}, {inf, inf}, {inf, -inf}, 0},
+      {{1.5, inf}, {1.5, inf}, {-inf, invalid}, 0},
+      {{nan, 0}, {inf, 0}, {nan, nan}, 0},
+      {{1, nan}, {2, 3}, {nan, nan}, 0},
+      {{0, 0}, {inf, 1}, {invalid, invalid}, 0},
+      // The smaller product breaks a tie, but only down to 2^-79 of the greater one.
+      {{(1 + 0x1p-52) * 0x1p-500, 0x1p-100},
+       {0x1.8p300, 0x1.8p-179},
+       {(1.5 + 0x1p-52) * 0x1p-200, 0x1.8p200},
+       0},
+      {{(1 + 0x1p-52) * 0x1p-500, 0x1p-100},
+       {0x1.8p300, 0x1.8p-180},
+       {(1.5 + 0x1p-51) * 0x1p-200, 0x1.8p200},
+       0},
+  };
+  const ozrComplexDouble a = {1, 2}, b = {3, 4};
+  check_special_values("zMul", common_form(_efnzMul), a, b, products);
+  const std::vector<SpecialCase<ozrComplexDouble>> by_conjugate = {
+      {{1, 2}, {3, 4}, {11, 2}, 0},          {{0x1p600, 0x1p600}, {0x1p600, 0x1p600}, {inf, 0}, 3},
+      {{3e-310, 1}, {3e-310, 1}, {1, 0}, 0}, {{inf, inf}, {1, -1}, {invalid, inf}, 0},
+      {{inf, 2}, {3, 4}, {inf, -inf}, 0},
+  };
+  check_special_values("zMulByConj", common_form(_efnzMulByConj), a, b, by_conjugate);
+
+  const std::vector<SpecialCase<ozrComplexFloat>> floats = {
+      {{1 + 0x1p-12f, 1}, {1 + 0x1p-12f, 1}, {0x1p-11f + 0x1p-24f, 2 + 0x1p-11f}, 0},
+      {{3e38f, 0}, {2, 0}, {inf_f, 0}, 3},
+      {{inf_f, 2}, {3, 4}, {inf_f, inf_f}, 0},
+      {{0, 0}, {inf_f, 0}, {invalid_f, invalid_f}, 0},
+      {{1e-30f, 1e-30f}, {1e-30f, 1e-30f}, {0, 0}, 0},
+  };
+  const ozrComplexFloat a_f = {1, 2}, b_f = {3, 4};
+  check_special_values("cMul", common_form(_efncMul), a_f, b_f, floats);
+  check_special_values(
+      "cMulByConj", common_form(_efncMulByConj), a_f, b_f,
+      {{{3e38f, 3e38f}, {3e38f, 3e38f}, {inf_f, 0}, 3}, {{inf_f, 2}, {3, 4}, {inf_f, -inf_f}, 0}});
+}
+
 template <class Real>
 auto modulus(std::array<Real, 2> z, std::array<Real, 2>) {
   return std::array{hypotl(z[0], z[1])};
@@ -245,6 +341,22 @@ TEST(Arithmetic, SpecialArguments) {
   _efncArg(1, &diagonal, &high);
   EXPECT_EQ(ozr::bits(low), 0x3F490FDAu);
   EXPECT_EQ(ozr::bits(high), 0x3F490FDBu);
+}
+
+TEST(Arithmetic, FlushedPartsAreZeros) {
+  const ozrComplexDouble tiny = {0x1p-1074, 0x1p-1074}, large = {0x1p1000, 0};
+  const auto results = [&] {
+    ozrComplexDouble product;
+    double modulus, angle;
+    _efnzMul(1, &tiny, &large, &product);
+    _efnzAbs(1, &tiny, &modulus);
+    _efnzArg(1, &tiny, &angle);
+    return std::array{product.re, modulus, angle};
+  };
+  EXPECT_EQ(results(), (std::array{0x1p-74, 0x1p-1074, 0.7853981633974483}));
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  EXPECT_EQ(results(), (std::array{0.0, 0.0, 0.0}));
+  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 TEST(Arithmetic, ConjugatesFlipOneBit) {

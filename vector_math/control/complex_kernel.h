@@ -85,7 +85,7 @@ struct ComplexLevel {
     if constexpr (std::is_same_v<Real, double>)
       formula(x, y, re, im);
     else
-      in_double(formula, x, y, re, im);
+      in_double(re, im, formula, x, y);
     return beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y) | (re != re);
   }
 

@@ -71,8 +71,9 @@ inline void load_parts(const Element* from, V* part) {
   if constexpr (parts_of<Element> == 1) {
     part[0] = load<V>(at);
   } else {
-    const V a = load<V>(at), b = load<V>(at + lanes_of<V>);
+    V a = load<V>(at), b = load<V>(at + lanes_of<V>);
     if constexpr (lanes_of<V> == 2) {
+      asm("" : "+x"(a), "+x"(b));  // or the compiler reads each of them twice
       part[0] = _mm_unpacklo_pd(a, b);
       part[1] = _mm_unpackhi_pd(a, b);
     } else {

@@ -363,6 +363,12 @@ inline Double2 inverse_root_estimate(Double2 x) {
 
 // ---- Between the precisions ----
 
+inline Double2 widened_low(Float4 x) { return _mm_cvtps_pd(x); }
+inline Double2 widened_high(Float4 x) { return _mm_cvtps_pd(_mm_movehl_ps(x, x)); }
+inline Float4 narrowed(Double2 low, Double2 high) {
+  return _mm_movelh_ps(_mm_cvtpd_ps(low), _mm_cvtpd_ps(high));
+}
+
 /// Computes a formula of floats in double precision: widens, applies it, and rounds once.
 template <class Formula, class... Floats>
 inline float in_double(Formula formula, float x, Floats... more) {
@@ -370,30 +376,23 @@ inline float in_double(Formula formula, float x, Floats... more) {
 }
 template <class Formula, class... Packs>
 inline Float4 in_double(Formula formula, Float4 x, Packs... more) {
-  const auto low = [](Float4 v) { return Double2(_mm_cvtps_pd(v)); };
-  const auto high = [](Float4 v) { return Double2(_mm_cvtps_pd(_mm_movehl_ps(v, v))); };
-  return _mm_movelh_ps(_mm_cvtpd_ps(formula(low(x), low(more)...)),
-                       _mm_cvtpd_ps(formula(high(x), high(more)...)));
+  return narrowed(formula(widened_low(x), widened_low(more)...),
+                  formula(widened_high(x), widened_high(more)...));
 }
 
 /// The same for a formula of two results, which it takes after its arguments.
-template <class Formula>
-inline void in_double(Formula formula, float x, float y, float& r1, float& r2) {
+template <class Formula, class... Floats>
+inline void in_double(float& r1, float& r2, Formula formula, Floats... x) {
   double wide1, wide2;
-  formula(double{x}, double{y}, wide1, wide2);
+  formula(double{x}..., wide1, wide2);
   r1 = static_cast<float>(wide1), r2 = static_cast<float>(wide2);
 }
-template <class Formula>
-inline void in_double(Formula formula, Float4 x, Float4 y, Float4& r1, Float4& r2) {
-  const auto low = [](Float4 v) { return Double2(_mm_cvtps_pd(v)); };
-  const auto high = [](Float4 v) { return Double2(_mm_cvtps_pd(_mm_movehl_ps(v, v))); };
-  const auto joined = [](Double2 a, Double2 b) {
-    return Float4(_mm_movelh_ps(_mm_cvtpd_ps(a), _mm_cvtpd_ps(b)));
-  };
+template <class Formula, class... Packs>
+inline void in_double(Float4& r1, Float4& r2, Formula formula, Packs... x) {
   Double2 low1, low2, high1, high2;
-  formula(low(x), low(y), low1, low2);
-  formula(high(x), high(y), high1, high2);
-  r1 = joined(low1, high1), r2 = joined(low2, high2);
+  formula(widened_low(x)..., low1, low2);
+  formula(widened_high(x)..., high1, high2);
+  r1 = narrowed(low1, high1), r2 = narrowed(low2, high2);
 }
 
 // ---- Integers in floating-point clothes ----

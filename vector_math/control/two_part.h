@@ -30,11 +30,21 @@ inline TwoPart<V> exact_sum(V a, V b) {
   return {s, (a - (s - b_part)) + (b - b_part)};
 }
 
+template <class V>
+inline constexpr BitsOf<RealOf<V>> lower_half =
+    std::is_same_v<RealOf<V>, double> ? 0x7FFFFFF : 0xFFF;
+
 /// x with its last bits cleared, and the rest: products of such high parts are exact.
 template <class V>
 inline TwoPart<V> halve(V x) {
-  constexpr BitsOf<RealOf<V>> cleared = std::is_same_v<RealOf<V>, double> ? 0x7FFFFFF : 0xFFF;
-  const V high = from_bits<V>(bits(x) & ~cleared);
+  const V high = from_bits<V>(bits(x) & ~lower_half<V>);
+  return {high, x - high};
+}
+
+/// The nearest such high part leaves a rest of one bit less: its product with any rest is exact.
+template <class V>
+inline TwoPart<V> halve_to_nearest(V x) {
+  const V high = from_bits<V>((bits(x) + (lower_half<V> / 2 + 1)) & ~lower_half<V>);
   return {high, x - high};
 }
 
@@ -43,7 +53,7 @@ template <class V>
 inline TwoPart<V> exact_product(V a, V b) {
   const V p = a * b;
   const auto [ah, al] = halve(a);
-  const auto [bh, bl] = halve(b);
+  const auto [bh, bl] = halve_to_nearest(b);
   return {p, ((ah * bh - p) + ah * bl + al * bh) + al * bl};
 }
 
@@ -51,7 +61,7 @@ inline TwoPart<V> exact_product(V a, V b) {
 template <class V>
 inline TwoPart<V> exact_square(V x) {
   const V p = x * x;
-  const auto [high, low] = halve(x);
+  const auto [high, low] = halve_to_nearest(x);
   return {p, ((high * high - p) + (high + high) * low) + low * low};
 }
 

@@ -23,11 +23,12 @@ struct FloatRoot {
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     V greater, lesser;
     in_double(
+        greater, lesser,
         [](auto wx, auto wy, auto& s, auto& t) {
           s = square_root((square_root(wx * wx + wy * wy) + magnitude(wx)) * 0.5);
           t = magnitude(wy) * 0.5 / s;
         },
-        x, y, greater, lesser);
+        x, y);
     const MaskOf<V> left = x < V{};
     re = select(left, lesser, greater);
     im = with_sign_of(y, select(left, greater, lesser));

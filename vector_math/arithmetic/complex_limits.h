@@ -1,0 +1,56 @@
+// What complex products and quotients have in common beyond their packs: infinite and undefined
+// values, and sums of two products in 80-bit numbers, where nothing overflows or vanishes.
+#pragma once
+
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+#include "vector_math/control/two_part.h"
+#include "vector_math/scalar/extended.h"
+
+namespace ozr {
+
+/// Next to an infinite part only infinite parts count: they become 1, the others 0, with their
+/// signs.
+template <class Real>
+Real box(Real part) {
+  return std::copysign(is_infinite(part) ? Real{1} : Real{0}, part);
+}
+
+template <class Real>
+bool any_infinite(Real re, Real im) {
+  return is_infinite(re) || is_infinite(im);
+}
+template <class Real>
+bool all_finite(Real re, Real im) {
+  return is_finite(re) && is_finite(im);
+}
+
+/// a b + c d and its rounding error.
+inline TwoPart<Extended> sum_of_products(double a, double b, double c, double d) {
+  const auto product = [](double x, double y) {
+    const auto [xh, xl] = halve(x);
+    const auto [yh, yl] = halve(y);
+    const Extended p = Extended{x} * y;
+    return TwoPart<Extended>{
+        p, ((Extended{xh} * yh - p) + Extended{xh} * yl + Extended{xl} * yh) + Extended{xl} * yl};
+  };
+  const TwoPart<Extended> first = product(a, b), second = product(c, d);
+  const TwoPart<Extended> sum = exact_sum(first.high, second.high);
+  const Extended low = sum.low + (first.low + second.low);
+  return low == 0 ? sum : ordered_sum(sum.high, low);
+}
+
+/// To a double. Between two of them the rest decides: it goes into the last of the 64 digits, which
+/// the result does not have.
+inline double rounded_once(TwoPart<Extended> x) {
+  uint64_t digits;
+  std::memcpy(&digits, &x.high, sizeof digits);
+  if (x.low != 0 && digits % 2 == 0)
+    x.high =
+        std::nextafter(x.high, std::copysign(std::numeric_limits<Extended>::infinity(), x.low));
+  return static_cast<double>(x.high);
+}
+
+}  // namespace ozr

@@ -1,0 +1,119 @@
+// Products of complex numbers, and products by the conjugate:
+//
+//   (a + ib) (c + id) = (ac - bd) + i (bc + ad),    by the conjugate with -d for d
+//
+// The fastest level computes just this. The others keep what the products of a part may lose to one
+// another: floats are computed in doubles, in which their products are exact, and doubles carry the
+// rounding errors of the products and of their sum.
+#include <cmath>
+
+#include "vector_math/arithmetic/complex_limits.h"
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+
+namespace ozr {
+namespace {
+
+struct FastProduct {
+  template <class V>
+  static void ordinary(V a, V b, V c, V d, V& re, V& im) {
+    re = a * c - b * d;
+    im = b * c + a * d;
+  }
+};
+
+/// With an infinite or undefined part.
+template <class Real>
+void product_without_value(Real a, Real b, Real c, Real d, Real& re, Real& im) {
+  constexpr Real infinity = std::numeric_limits<Real>::infinity();
+  if (any_infinite(a, b)) a = box(a), b = box(b);
+  if (any_infinite(c, d)) c = box(c), d = box(d);
+  FastProduct::ordinary(a, b, c, d, re, im);
+  re *= infinity, im *= infinity;
+}
+
+struct FloatProduct {
+  static constexpr const char* name = "vcMul";
+
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
+    in_double(
+        re, im, [](auto&&... all) { FastProduct::ordinary(all...); }, a, b, c, d);
+    constexpr int32_t infinity = top_of(std::numeric_limits<float>::infinity());
+    return magnitude_from(re, infinity) | magnitude_from(im, infinity);
+  }
+  static int32_t special(float a, float b, float c, float d, float& re, float& im) {
+    if (all_finite(a, b) && all_finite(c, d))
+      return ordinary(a, b, c, d, re, im), EFN_STATUS_OVERFLOW;
+    return product_without_value(a, b, c, d, re, im), EFN_STATUS_OK;
+  }
+};
+
+struct DoubleProduct {
+  static constexpr const char* name = "vzMul";
+
+  /// a b + c d
+  template <class V>
+  static V sum(V a, V b, V c, V d) {
+    const TwoPart<V> p = exact_product(a, b), q = exact_product(c, d);
+    const TwoPart<V> high = exact_sum(p.high, q.high), low = exact_sum(p.low, q.low);
+    const TwoPart<V> both = ordered_sum(high.high, low.high);
+    return both.high + (both.low + (high.low + low.low));
+  }
+
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
+    re = sum(a, c, -b, d);
+    im = sum(b, c, a, d);
+    // From 2^-459 to 2^510.5 no partial product overflows or loses digits.
+    const auto far = [](auto top) {
+      return ((top & 0x7FFFFFFF) < 0x23400000) | ((top & 0x7FFFFFFF) > 0x5FD6A09D);
+    };
+    return test_tops([=](auto... tops) { return (far(tops) | ...); }, a, b, c, d);
+  }
+
+  static int32_t special(double a, double b, double c, double d, double& re, double& im) {
+    // Through a product, a subnormal number is read as the register asks, and a NaN quieted.
+    a *= 1.0, b *= 1.0, c *= 1.0, d *= 1.0;
+    if (!all_finite(a, b) || !all_finite(c, d))
+      return product_without_value(a, b, c, d, re, im), EFN_STATUS_OK;
+    re = wide_sum(a, c, -b, d);
+    im = wide_sum(b, c, a, d);
+    return any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+  }
+
+  /// a b + c d for any finite numbers. A product of less than 2^-79 of the other counts as nothing,
+  /// even where it would break a tie.
+  static double wide_sum(double a, double b, double c, double d) {
+    const double distance = (std::logb(a) + std::logb(b)) - (std::logb(c) + std::logb(d));
+    if (distance > 79) c = 0;
+    if (distance < -79) a = 0;
+    return 1.0 * rounded_once(sum_of_products(a, b, c, d));
+  }
+};
+
+template <class Level>
+struct ByConjugate : Level {
+  static constexpr const char* name = Level::name[1] == 'c' ? "vcMulByConj" : "vzMulByConj";
+  static auto ordinary(auto a, auto b, auto c, auto d, auto& re, auto& im) {
+    return Level::ordinary(a, b, c, -d, re, im);
+  }
+  static auto special(auto a, auto b, auto c, auto d, auto& re, auto& im) {
+    return Level::special(a, b, c, -d, re, im);
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(c, Mul, kernel<FloatProduct>, kernel<FloatProduct>, kernel<FastProduct>, 15.23f,
+                    15.23f, 3.37f)
+OZR_VECTOR_FUNCTION(c, MulByConj, kernel<ByConjugate<FloatProduct>>,
+                    kernel<ByConjugate<FloatProduct>>, kernel<ByConjugate<FastProduct>>, 15.22f,
+                    15.22f, 5.79f)
+OZR_VECTOR_FUNCTION(z, Mul, kernel<DoubleProduct>, kernel<DoubleProduct>, kernel<FastProduct>,
+                    56.19f, 56.19f, 7.98f)
+OZR_VECTOR_FUNCTION(z, MulByConj, kernel<ByConjugate<DoubleProduct>>,
+                    kernel<ByConjugate<DoubleProduct>>, kernel<ByConjugate<FastProduct>>, 57.35f,
+                    57.35f, 8.81f)
+
+}  // namespace ozr
