@@ -47,8 +47,8 @@ typedef struct rsgBrngProperties {
   rsgIntegerEntry* iEntry;
 } rsgBrngProperties;
 
-/* Stream services. A handle is written when a record is made; a stream that fails later stays in it, to
- * be deleted. */
+/* Stream services. A handle is written when a record is made; a stream that fails later stays in
+ * it, to be deleted. */
 OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
                                     const uint32_t* params);
 OZR_EXPORT int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams);
@@ -96,17 +96,40 @@ OZR_EXPORT int32_t __rsgRegisterBrng(const rsgBrngProperties* properties);
 OZR_EXPORT int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* table,
                                        int32_t id, int32_t row, int32_t member);
 
+/* The basic generators. Each delivers one sequence, whichever of its entries draws from it, and
+ * goes on where the last call ended. */
+#define OZR_BASIC_GENERATOR(NAME)                      \
+  OZR_EXPORT rsgInitEntry __rsgBRng##NAME##InitStream; \
+  OZR_EXPORT rsgSingleEntry __rsgsBRng##NAME;          \
+  OZR_EXPORT rsgDoubleEntry __rsgdBRng##NAME;          \
+  OZR_EXPORT rsgIntegerEntry __rsgiBRng##NAME;
+OZR_BASIC_GENERATOR(MCG31M1)
+OZR_BASIC_GENERATOR(R250)
+OZR_BASIC_GENERATOR(MRG32K3A)
+OZR_BASIC_GENERATOR(MCG59)
+OZR_BASIC_GENERATOR(WH)
+OZR_BASIC_GENERATOR(MT19937)
+OZR_BASIC_GENERATOR(MT2203)
+OZR_BASIC_GENERATOR(SFMT19937)
+OZR_BASIC_GENERATOR(TRNG)
+
+/* Whether the processor has random numbers of its own, which TRNG delivers. */
+OZR_EXPORT int32_t __rsgCPUisRDRAND(void);
+
+/* g^e modulo 2^31 - 1, 2^59 and m. */
+OZR_EXPORT uint32_t __rsgiPowMod2P31M1(uint32_t g, uint64_t e);
+OZR_EXPORT uint64_t __rsgiPowMod2P59(uint64_t g, uint64_t e);
+OZR_EXPORT uint32_t __rsgiPowMod(uint32_t g, uint64_t e, uint32_t m);
+/* Takes e steps of the recurrence y[t] = c[0] y[t-1] + c[1] y[t-2] + c[2] y[t-3] mod m; x holds its
+ * last three elements, the oldest first. */
+OZR_EXPORT void __rsgiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e);
+
 /* Quasi-random generators. Creation takes the dimension first; then, where wanted, 1, an option and
  * data of the caller: polynomials over GF(2), initial values or ready direction numbers.
  * Leapfrogging to 2^31 - 1 streams selects one dimension. */
-OZR_EXPORT rsgInitEntry __rsgBRngSobolInitStream;
-OZR_EXPORT rsgSingleEntry __rsgsBRngSobol;
-OZR_EXPORT rsgDoubleEntry __rsgdBRngSobol;
-OZR_EXPORT rsgIntegerEntry __rsgiBRngSobol;
-OZR_EXPORT rsgInitEntry __rsgBRngNiederrInitStream;
-OZR_EXPORT rsgSingleEntry __rsgsBRngNiederr;
-OZR_EXPORT rsgDoubleEntry __rsgdBRngNiederr;
-OZR_EXPORT rsgIntegerEntry __rsgiBRngNiederr;
+OZR_BASIC_GENERATOR(Sobol)
+OZR_BASIC_GENERATOR(Niederr)
+#undef OZR_BASIC_GENERATOR
 
 /* Scalar functions. The logarithm of 0 is that of the least positive number. */
 OZR_EXPORT double __rsgdFloor(double x);

@@ -9,14 +9,19 @@
 
 namespace ozr {
 
-/// r[i] = words[i] * scale + a in double precision, the words without sign. Floats are rounded
-/// once, at the end.
-template <class Real>
+/// What 32 bits count as: a value from 0 on, that value less 2^31, or a number with a sign.
+enum class WordAs { natural, centred, signed_number };
+
+/// r[i] = words[i] * scale + a in double precision. Floats are rounded once, at the end.
+template <WordAs meaning = WordAs::natural, class Real>
 inline void scale_words(int32_t n, const uint32_t* words, Real* r, double scale, double a) {
   // The processor converts signed words only: the top bit comes off before and on again behind.
+  constexpr uint32_t change = meaning == WordAs::signed_number ? 0 : 0x80000000;
+  constexpr double back = meaning == WordAs::natural ? 0x1p31 : 0;
   const auto scaled = [=](__m128i two) -> Double2 {
-    const Double2 low = _mm_cvtepi32_pd(_mm_xor_si128(two, _mm_set1_epi32(INT32_MIN)));
-    return (low + 0x1p31) * scale + a;
+    Double2 x = _mm_cvtepi32_pd(_mm_xor_si128(two, _mm_set1_epi32(static_cast<int32_t>(change))));
+    if constexpr (back != 0) x += back;
+    return x * scale + a;
   };
   int32_t i = 0;
   for (; i <= n - 4; i += 4) {
@@ -29,7 +34,10 @@ inline void scale_words(int32_t n, const uint32_t* words, Real* r, double scale,
       store<Float4>(_mm_movelh_ps(_mm_cvtpd_ps(first), _mm_cvtpd_ps(second)), r + i);
     }
   }
-  for (; i < n; ++i) store(static_cast<Real>(words[i] * scale + a), r + i);
+  for (; i < n; ++i) {
+    const double x = static_cast<int32_t>(words[i] ^ change) + back;
+    store(static_cast<Real>(x * scale + a), r + i);
+  }
 }
 
 }  // namespace ozr

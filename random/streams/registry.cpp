@@ -10,13 +10,20 @@
   }
 
 rsgBrngProperties __RegBrngsNew[512] = {
-    {},
-    {},
-    {},
-    {},
-    {},
+    OZR_GENERATOR(MCG31M1, 24, 1, 0, 4, 31),
+    OZR_GENERATOR(R250, 1024, 252, 1, 4, 32),
+    OZR_GENERATOR(MRG32K3A, 40, 6, 1, 4, 32),
+    OZR_GENERATOR(MCG59, 32, 1, 0, 8, 59),
+    OZR_GENERATOR(WH, 48, 4, 1, 16, 24),
     OZR_GENERATOR(Sobol, 11648, 2604, 0, 4, 32),
     OZR_GENERATOR(Niederr, 43280, 10498, 0, 4, 32),
+    OZR_GENERATOR(MT19937, 2520, 625, 1, 4, 32),
+    OZR_GENERATOR(MT2203, 312, 70, 1, 4, 32),
+    {},
+    {},
+    {},
+    OZR_GENERATOR(SFMT19937, 2536, 625, 1, 16, 128),
+    OZR_GENERATOR(TRNG, 24, 1, 1, 4, 32),
 };
 rsgBrngProperties __RegBrngs[512];
 
