@@ -25,6 +25,12 @@ static const bool registered = [] {
   };
   bench::add<c>("cMul", ozr_efn_kernel_cMul_ttab, complex_product, -20, 20);
   bench::add<z>("zMul", ozr_efn_kernel_zMul_ttab, complex_product, -20, 20);
+  const auto complex_quotient = [](auto a, auto b) {
+    const auto norm = b.re * b.re + b.im * b.im;
+    return decltype(a){(a.re * b.re + a.im * b.im) / norm, (a.im * b.re - a.re * b.im) / norm};
+  };
+  bench::add<c>("cDiv", ozr_efn_kernel_cDiv_ttab, complex_quotient, -20, 20);
+  bench::add<z>("zDiv", ozr_efn_kernel_zDiv_ttab, complex_quotient, -20, 20);
   bench::add<c, float>(
       "cAbs", ozr_efn_kernel_cAbs_ttab, [](c a) { return hypotf(a.re, a.im); }, -20, 20);
   bench::add<z, double>(

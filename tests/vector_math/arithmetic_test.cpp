@@ -251,6 +251,97 @@ TEST(Arithmetic, SpecialProducts) {
       {{{3e38f, 3e38f}, {3e38f, 3e38f}, {inf_f, 0}, 3}, {{inf_f, 2}, {3, 4}, {inf_f, -inf_f}, 0}});
 }
 
+std::array<long double, 2> exact_quotient(std::array<long double, 2> a,
+                                          std::array<long double, 2> b) {
+  const __float128 x = a[0], y = a[1], u = b[0], v = b[1], norm = u * u + v * v;
+  return {static_cast<long double>((x * u + y * v) / norm),
+          static_cast<long double>((y * u - x * v) / norm)};
+}
+
+TEST(Arithmetic, AccuracyOfComplexQuotients) {
+  const std::vector<Range> places[] = {
+      {{-4, 4}, {-4, 4}, {-4, 4}, {-4, 4}},
+      {{1e-10, 1e20}, {-1e20, -1e-10}, {1e-15, 1e10}, {1e-15, 1e10}}};
+  for (const auto& place : places) {
+    check_accuracy(AccuracyRow<ozrComplexDouble>{
+        "zDiv", levels(ozr_efn_kernel_zDiv_ttab), exact_quotient, place, {1, 1, 1e-10}});
+    check_accuracy(AccuracyRow<ozrComplexFloat>{
+        "cDiv", levels(ozr_efn_kernel_cDiv_ttab), exact_quotient, place, {0.501, 0.501, 1e-2}});
+  }
+}
+
+TEST(Arithmetic, SpecialComplexQuotients) {
+  const std::vector<SpecialCase<ozrComplexDouble>> quotients = {
+      {{1, 2}, {3, 4}, {0.44, 0.08}, 0},
+      {{1, 2}, {0, 0}, {inf, inf}, 0},
+      {{1, 2}, {-0.0, 0}, {-inf, -inf}, 0},
+      {{-1, 2}, {-0.0, -0.0}, {inf, -inf}, 0},
+      {{0, 0}, {0, 0}, {invalid, invalid}, 0},
+      {{1, 0}, {0, 0}, {inf, invalid}, 0},
+      {{0, 2}, {0, 0}, {invalid, inf}, 0},
+      {{3, 4}, {0, 2}, {2, -1.5}, 0},
+      {{0, 4}, {0, 2}, {2, 0}, 0},
+      {{3, 0}, {0, 2}, {0, -1.5}, 0},
+      {{-3, 0}, {0, 2}, {0, 1.5}, 0},
+      {{3, 4}, {2, 0}, {1.5, 2}, 0},
+      {{0, 4}, {2, 0}, {0, 2}, 0},
+      {{-0.0, 4}, {-2, 0}, {0, -2}, 0},
+      {{0, 0}, {2, 3}, {0, 0}, 0},
+      {{-0.0, -0.0}, {2, 3}, {-0.0, 0}, 0},
+      {{1, 0}, {2, 3}, {2 / 13.0, -3 / 13.0}, 0},
+      {{inf, 1}, {2, 3}, {inf, -inf}, 0},
+      {{inf, inf}, {2, 3}, {inf, -inf}, 0},
+      {{inf, nan}, {2, 3}, {inf, -inf}, 0},
+      {{inf, 1}, {0, 3}, {invalid, -inf}, 0},
+      {{1, 2}, {inf, 3}, {0, 0}, 0},
+      {{-1, 2}, {inf, 3}, {-0.0, 0}, 0},
+      {{1, 2}, {3, -inf}, {-0.0, 0}, 0},
+      {{1, 2}, {inf, nan}, {0, 0}, 0},
+      {{1, 2}, {nan, inf}, {0, -0.0}, 0},
+      {{largest, largest}, {inf, inf}, {0, 0}, 0},
+      {{inf, 1}, {inf, 1}, {invalid, invalid}, 0},
+      {{nan, 1}, {0, 0}, {nan, nan}, 0},
+      {{inf, nan}, {0, 0}, {inf, nan}, 0},
+      {{1e300, 0}, {1e-300, 1e-300}, {inf, -inf}, 0},
+      {{1, 2}, {0x1p-1074, 0}, {inf, inf}, 0},
+      {{1e300, 2e300}, {3e-300, 4e-300}, {inf, inf}, 3},
+      {{1e300, 1e300}, {1e-10, 1e-10}, {inf, 0}, 3},
+      {{1, 1}, {1e200, 1e200}, {1e-200, 0}, 0},
+  };
+  const ozrComplexDouble a = {1, 2}, b = {3, 4};
+  check_special_values("zDiv", common_form(_efnzDiv), a, b, quotients);
+
+  const std::vector<SpecialCase<ozrComplexFloat>> floats = {
+      {{1, 0}, {0, 0}, {inf_f, invalid_f}, 0},
+      {{0, 0}, {0, 0}, {invalid_f, invalid_f}, 0},
+      {{3e38f, 3e38f}, {1e-5f, 0}, {inf_f, inf_f}, 3},
+      {{3e38f, 3e38f}, {inf_f, inf_f}, {0, 0}, 0},
+      {{1, 2}, {-inf_f, 0}, {-0.0f, -0.0f}, 0},
+      {{1e-30f, 0}, {1e-30f, 0}, {1, 0}, 0},
+      {{1e30f, 0}, {1e30f, 0}, {1, 0}, 0},
+  };
+  const ozrComplexFloat a_f = {1, 2}, b_f = {3, 4};
+  check_special_values("cDiv", common_form(_efncDiv), a_f, b_f, floats);
+  auto silent = floats;
+  for (auto& test : silent) test.status = 0;
+  check_special_values("cDiv, fastest", common_form(_efncDiv_11), a_f, b_f, silent);
+}
+
+/// An element may differ in its last digit beside one that is computed in another way.
+TEST(Arithmetic, QuotientsGoInPairs) {
+  const ozrComplexDouble tested = {97, 1}, by = {69, 68}, zero_part = {1, 0}, other = {3, 4};
+  const auto imaginary_part = [&](std::vector<ozrComplexDouble> a,
+                                  std::vector<ozrComplexDouble> b) {
+    std::vector<ozrComplexDouble> r(a.size());
+    _efnzDiv(static_cast<int32_t>(a.size()), a.data(), b.data(), r.data());
+    return r[0].im;
+  };
+  const double alone = imaginary_part({tested}, {by});
+  EXPECT_EQ(imaginary_part({tested, other, other, other}, {by, other, other, other}), alone);
+  EXPECT_NE(imaginary_part({tested, zero_part, other, other}, {by, other, other, other}), alone);
+  EXPECT_EQ(imaginary_part({tested, zero_part, other}, {by, other, other}), alone);
+}
+
 template <class Real>
 auto modulus(std::array<Real, 2> z, std::array<Real, 2>) {
   return std::array{hypotl(z[0], z[1])};

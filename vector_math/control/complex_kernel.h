@@ -34,12 +34,6 @@ struct ReportName {
   constexpr bool given() const { return text[0] != 0; }
 };
 
-/// Neither 0 nor infinite nor a NaN.
-template <class Real>
-inline bool is_plain(Real x) {
-  return is_finite(x) && !is_zero(x);
-}
-
 /// Rounds to the precision of the array, in the caller's environment, where a result of the x87
 /// unit that comes out subnormal has to raise the underflow flag yet.
 template <class Element>

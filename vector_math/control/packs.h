@@ -521,6 +521,12 @@ constexpr bool is_finite(Real x) {
   return bits(x) << 1 < bits(std::numeric_limits<Real>::infinity()) << 1;
 }
 
+/// Neither 0 nor infinite nor a NaN.
+template <class Real>
+constexpr bool is_plain(Real x) {
+  return is_finite(x) && !is_zero(x);
+}
+
 template <class Real>
 constexpr bool is_subnormal(Real x) {
   constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<Real>)-1;

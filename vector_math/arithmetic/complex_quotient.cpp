@@ -1,0 +1,197 @@
+// Quotients of complex numbers:
+//
+//   (x + iy) / (u + iv) = ((xu + yv) + i (yu - xv)) / (u^2 + v^2)
+//
+// Floats are computed in doubles, where no square leaves the range; their fastest level takes an
+// estimate of the inverse. High accuracy for doubles carries the sums and the inverse in two parts.
+//
+// A divisor that is 0 is no error: it gives infinite parts.
+#include "vector_math/arithmetic/complex_limits.h"
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+
+namespace ozr {
+namespace {
+
+struct PlainQuotient {
+  template <class V>
+  static void ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const V inverse = 1.0 / (u * u + v * v);
+    re = (x * u + y * v) * inverse;
+    im = (y * u - x * v) * inverse;
+  }
+};
+
+/// With a divisor of 0, or infinite or undefined parts.
+template <class Real>
+void quotient_without_value(Real x, Real y, Real u, Real v, Real& re, Real& im) {
+  constexpr Real infinity = std::numeric_limits<Real>::infinity();
+  if (u == 0 && v == 0 && (all_finite(x, y) || any_infinite(x, y))) {
+    const Real inverse = std::copysign(infinity, u);
+    re = x * inverse, im = y * inverse;
+  } else if (any_infinite(u, v) && all_finite(x, y)) {
+    u = box(u), v = box(v);
+    re = std::copysign(Real{0}, x * u + y * v), im = std::copysign(Real{0}, y * u - x * v);
+  } else if (any_infinite(x, y) && all_finite(u, v)) {
+    x = box(x), y = box(y);
+    re = (x * u + y * v) * infinity, im = (y * u - x * v) * infinity;
+  } else {
+    re = im = (x - x) + (y - y) + (u - u) + (v - v);
+  }
+}
+
+// ---- Floats ----
+
+struct FloatQuotient {
+  static constexpr const char* name = "vcDiv";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    in_double(
+        re, im, [](auto&&... all) { PlainQuotient::ordinary(all...); }, x, y, u, v);
+    constexpr int32_t infinity = top_of(std::numeric_limits<float>::infinity());
+    return magnitude_from(re, infinity) | magnitude_from(im, infinity);
+  }
+  static int32_t special(float x, float y, float u, float v, float& re, float& im) {
+    if (!all_finite(x, y) || !all_finite(u, v) || (u == 0 && v == 0))
+      return quotient_without_value(x, y, u, v, re, im), EFN_STATUS_OK;
+    const auto divided = [](auto x, auto y, auto u, auto v, auto& re, auto& im) {
+      const auto norm = u * u + v * v;
+      re = (x * u + y * v) / norm, im = (y * u - x * v) / norm;
+    };
+    in_double(re, im, divided, x, y, u, v);
+    return any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+  }
+};
+
+struct FastFloatQuotient {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const V norm = u * u + v * v, inverse = reciprocal_estimate(norm);
+    re = (x * u + y * v) * inverse;
+    im = (y * u - x * v) * inverse;
+    // The estimate is 0 from 2^126, and infinite below 2^-126.
+    return test_tops(
+        [](auto norm, auto re, auto im) {
+          constexpr int32_t infinity = 0x7F800000;
+          return (norm >= 0x7E800000) | ((re & infinity) == infinity) |
+                 ((im & infinity) == infinity);
+        },
+        norm, re, im);
+  }
+  static void special(float x, float y, float u, float v, float& re, float& im) {
+    FloatQuotient::special(x, y, u, v, re, im);
+  }
+};
+
+// ---- Doubles ----
+
+/// Runs under the caller's SSE register.
+struct HighQuotient {
+  static constexpr const char* name = "vzDiv";
+  static constexpr Environment environment = extended_environment;
+
+  /// Two numerators and the inverse of the denominator, each the sum of its parts.
+  template <class V>
+  struct Factors {
+    TwoPart<V> re, im, inverse;
+  };
+
+  template <class V>
+  static Factors<V> factors(V x, V y, V u, V v) {
+    const auto sum = [](V a, V b, V c, V d) -> TwoPart<V> {
+      const TwoPart<V> p = exact_product(a, b), q = exact_product(c, d);
+      const TwoPart<V> s = exact_sum(p.high, q.high);
+      return {s.high, s.low + (p.low + q.low)};
+    };
+    const V far = larger(magnitude(u), magnitude(v)), near = smaller(magnitude(u), magnitude(v));
+    const auto [far_high, far_low] = halve(far);
+    const auto [near_high, near_low] = halve(near);
+    const V far_square = far_high * far_high, near_square = near_high * near_high;
+    const V norm = far_square + near_square;
+    const V norm_low = (near_square - (norm - far_square)) +
+                       (far_low * (far + far_high) + near_low * (near + near_high));
+    const V inverse = halve(1.0 / norm).high;
+    const V e = (1.0 - norm * inverse) - norm_low * inverse;
+    return {sum(x, u, y, v), sum(-x, v, y, u), {inverse, ((1.0 + e) * e) * inverse}};
+  }
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const auto all = factors(x, y, u, v);
+    const auto quotient = [&](TwoPart<V> n) {
+      const V sum = n.high + n.low;
+      const auto [high, rest] = halve(sum);
+      const V low = rest + (n.low - (sum - n.high));
+      return all.inverse.high * high +
+             (all.inverse.high * low + (high * all.inverse.low + low * all.inverse.low));
+    };
+    re = quotient(all.re), im = quotient(all.im);
+    return outside_range(x, y, u, v);
+  }
+
+  /// From 2^-484 to 2^511 no partial product overflows or loses digits.
+  template <class V>
+  static MaskOf<V> outside_range(V x, V y, V u, V v) {
+    const auto far = [](auto top) {
+      return ((top & 0x7FFFFFFF) < 0x21B00000) | ((top & 0x7FFFFFFF) > 0x5FE00000);
+    };
+    return test_tops([=](auto... tops) { return (far(tops) | ...); }, x, y, u, v);
+  }
+
+  static int32_t special(double x, double y, double u, double v, double& re, double& im) {
+    if (!outside_range(x, y, u, v)) {
+      const auto all = factors(x, y, u, v);
+      const Extended inverse = Extended{all.inverse.high} + all.inverse.low;
+      const auto quotient = [=](TwoPart<double> n) {
+        return static_cast<double>((Extended{n.high} + n.low) * inverse);
+      };
+      return re = quotient(all.re), im = quotient(all.im), EFN_STATUS_OK;
+    }
+    const bool all_plain = is_plain(x) && is_plain(y) && is_plain(u) && is_plain(v);
+    if (all_plain) {
+      wide_quotient(x, y, u, v, re, im);
+      return any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+    }
+    // Through a product, a subnormal number is read as the register asks, and a NaN quieted.
+    x *= 1.0, y *= 1.0, u *= 1.0, v *= 1.0;
+    if (!all_finite(x, y) || !all_finite(u, v) || (u == 0 && v == 0)) {
+      quotient_without_value(x, y, u, v, re, im);
+    } else if (u == 0 || v == 0) {
+      // One division for each part; a part that is 0 has the sign of its sum.
+      re = x * u + y * v, im = y * u - x * v;
+      if (u == 0) {
+        if (y != 0) re = y / v;
+        if (x != 0) im = x / -v;
+      } else {
+        if (x != 0) re = x / u;
+        if (y != 0) im = y / u;
+      }
+    } else {
+      wide_quotient(x, y, u, v, re, im);
+    }
+    return EFN_STATUS_OK;
+  }
+
+  static void wide_quotient(double x, double y, double u, double v, double& re, double& im) {
+    const Extended inverse = 1 / (Extended{u} * u + Extended{v} * v);
+    re = static_cast<double>(sum_of_products(x, u, y, v).high * inverse);
+    im = static_cast<double>(sum_of_products(y, u, -x, v).high * inverse);
+  }
+};
+
+/// In a block of 4 an element outside the range sends its neighbour to `special` with it, which may
+/// change the last digit.
+struct PairedHighQuotient : HighQuotient {
+  static constexpr int block = 2;
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(c, Div, kernel<FloatQuotient>, kernel<FloatQuotient>, kernel<FastFloatQuotient>,
+                    29.61f, 29.61f, 7.28f)
+OZR_VECTOR_FUNCTION(z, Div, (kernel<PairedHighQuotient, HighQuotient, 4>),
+                    (kernel<PairedHighQuotient, HighQuotient, 4>), kernel<PlainQuotient>, 93.59f,
+                    93.59f, 15.89f)
+
+}  // namespace ozr
