@@ -1,4 +1,5 @@
 #include <cmath>
+#include <complex>
 
 #include "vector_function.h"
 
@@ -21,13 +22,14 @@ static const bool registered = [] {
   bench::add<c>("cAdd", ozr_efn_kernel_cAdd_ttab, complex_sum, -20, 20);
   bench::add<z>("zAdd", ozr_efn_kernel_zAdd_ttab, complex_sum, -20, 20);
   const auto complex_product = [](auto a, auto b) {
-    return decltype(a){a.re * b.re - a.im * b.im, a.im * b.re + a.re * b.im};
+    const auto r = std::complex(a.re, a.im) * std::complex(b.re, b.im);
+    return decltype(a){r.real(), r.imag()};
   };
   bench::add<c>("cMul", ozr_efn_kernel_cMul_ttab, complex_product, -20, 20);
   bench::add<z>("zMul", ozr_efn_kernel_zMul_ttab, complex_product, -20, 20);
   const auto complex_quotient = [](auto a, auto b) {
-    const auto norm = b.re * b.re + b.im * b.im;
-    return decltype(a){(a.re * b.re + a.im * b.im) / norm, (a.im * b.re - a.re * b.im) / norm};
+    const auto r = std::complex(a.re, a.im) / std::complex(b.re, b.im);
+    return decltype(a){r.real(), r.imag()};
   };
   bench::add<c>("cDiv", ozr_efn_kernel_cDiv_ttab, complex_quotient, -20, 20);
   bench::add<z>("zDiv", ozr_efn_kernel_zDiv_ttab, complex_quotient, -20, 20);

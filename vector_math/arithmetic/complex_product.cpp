@@ -52,10 +52,8 @@ struct FloatProduct {
 struct DoubleProduct {
   static constexpr const char* name = "vzMul";
 
-  /// a b + c d
   template <class V>
-  static V sum(V a, V b, V c, V d) {
-    const TwoPart<V> p = exact_product(a, b), q = exact_product(c, d);
+  static V sum(TwoPart<V> p, TwoPart<V> q) {
     const TwoPart<V> high = exact_sum(p.high, q.high), low = exact_sum(p.low, q.low);
     const TwoPart<V> both = ordered_sum(high.high, low.high);
     return both.high + (both.low + (high.low + low.low));
@@ -63,13 +61,12 @@ struct DoubleProduct {
 
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
-    re = sum(a, c, -b, d);
-    im = sum(b, c, a, d);
+    const TwoPart<V> ac = exact_product(a, c), bd = exact_product(b, d), bc = exact_product(b, c),
+                     ad = exact_product(a, d);
+    re = sum(ac, -bd);
+    im = sum(bc, ad);
     // From 2^-459 to 2^510.5 no partial product overflows or loses digits.
-    const auto far = [](auto top) {
-      return ((top & 0x7FFFFFFF) < 0x23400000) | ((top & 0x7FFFFFFF) > 0x5FD6A09D);
-    };
-    return test_tops([=](auto... tops) { return (far(tops) | ...); }, a, b, c, d);
+    return any_magnitude_outside(0x23400000, 0x5FD6A09D, a, b, c, d);
   }
 
   static int32_t special(double a, double b, double c, double d, double& re, double& im) {

@@ -99,11 +99,6 @@ struct HighQuotient {
 
   template <class V>
   static Factors<V> factors(V x, V y, V u, V v) {
-    const auto sum = [](V a, V b, V c, V d) -> TwoPart<V> {
-      const TwoPart<V> p = exact_product(a, b), q = exact_product(c, d);
-      const TwoPart<V> s = exact_sum(p.high, q.high);
-      return {s.high, s.low + (p.low + q.low)};
-    };
     const V far = larger(magnitude(u), magnitude(v)), near = smaller(magnitude(u), magnitude(v));
     const auto [far_high, far_low] = halve(far);
     const auto [near_high, near_low] = halve(near);
@@ -112,8 +107,10 @@ struct HighQuotient {
     const V norm_low = (near_square - (norm - far_square)) +
                        (far_low * (far + far_high) + near_low * (near + near_high));
     const V inverse = halve(1.0 / norm).high;
+    const TwoPart<V> re = exact_product(x, u) + exact_product(y, v),
+                     im = exact_product(y, u) + -exact_product(x, v);
     const V e = (1.0 - norm * inverse) - norm_low * inverse;
-    return {sum(x, u, y, v), sum(-x, v, y, u), {inverse, ((1.0 + e) * e) * inverse}};
+    return {re, im, {inverse, ((1.0 + e) * e) * inverse}};
   }
 
   template <class V>
@@ -133,10 +130,7 @@ struct HighQuotient {
   /// From 2^-484 to 2^511 no partial product overflows or loses digits.
   template <class V>
   static MaskOf<V> outside_range(V x, V y, V u, V v) {
-    const auto far = [](auto top) {
-      return ((top & 0x7FFFFFFF) < 0x21B00000) | ((top & 0x7FFFFFFF) > 0x5FE00000);
-    };
-    return test_tops([=](auto... tops) { return (far(tops) | ...); }, x, y, u, v);
+    return any_magnitude_outside(0x21B00000, 0x5FE00000, x, y, u, v);
   }
 
   static int32_t special(double x, double y, double u, double v, double& re, double& im) {

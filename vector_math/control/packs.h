@@ -316,6 +316,35 @@ inline MaskOf<V> magnitude_from(V x, int32_t top) {
   return test_tops([=](auto word) { return (word & 0x7FFFFFFF) >= top; }, x);
 }
 
+/// Whether the top of |x| lies outside [lowest, highest] for any of two or four numbers.
+template <class V, class... Packs>
+inline MaskOf<V> any_magnitude_outside(int32_t lowest, int32_t highest, V x, V y, Packs... more) {
+  // One comparison of shifted numbers for both ends.
+  const auto outside = [=](auto tops) {
+    constexpr uint32_t smallest = 0x80000000;
+    const auto shifted = (tops & 0x7FFFFFFF) + (smallest - static_cast<uint32_t>(lowest));
+    const auto limit = static_cast<int32_t>(smallest + static_cast<uint32_t>(highest - lowest));
+    if constexpr (lanes_of<V> == 1)
+      return static_cast<int32_t>(shifted) > limit;
+    else
+      return std::bit_cast<MaskOf<Float4>>(shifted) > limit;
+  };
+  MaskOf<V> mask;
+  if constexpr (lanes_of<V> == 1) {
+    mask = outside(static_cast<uint32_t>(top_of(x))) | outside(static_cast<uint32_t>(top_of(y)));
+  } else if constexpr (lanes_of<V> == 4) {
+    mask = outside(bits(x)) | outside(bits(y));
+  } else {
+    // The tops of both packs fill one register.
+    const __m128 tops = _mm_shuffle_ps(std::bit_cast<__m128>(x), std::bit_cast<__m128>(y), 0xDD);
+    const MaskOf<Float4> words = outside(bits(Float4(tops)));
+    mask = std::bit_cast<MaskOf<V>>(__builtin_shuffle(words, MaskOf<Float4>{0, 0, 1, 1}) |
+                                    __builtin_shuffle(words, MaskOf<Float4>{2, 2, 3, 3}));
+  }
+  if constexpr (sizeof...(more) != 0) mask |= any_magnitude_outside(lowest, highest, more...);
+  return mask;
+}
+
 template <class V>
 inline V magnitude(V x) {
   return from_bits<V>(bits(x) & (~BitsOf<RealOf<V>>{0} >> 1));

@@ -51,14 +51,7 @@ double angle_of(double a, double b);
 
 template <class V>
 inline MaskOf<V> outside_angle_range(V a, V b) {
-  return test_tops(
-      [](auto x, auto y) {
-        const auto far = [](auto top) {
-          return ((top & 0x7FFFFFFF) < 0x00300000) | ((top & 0x7FFFFFFF) >= 0x7E000000);
-        };
-        return far(x) | far(y);
-      },
-      a, b);
+  return any_magnitude_outside(0x00300000, 0x7DFFFFFF, a, b);
 }
 
 /// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).

@@ -8,14 +8,7 @@ namespace ozr {
 
 template <class V>
 inline MaskOf<V> outside_float_angle_range(V a, V b) {
-  return test_tops(
-      [](auto x, auto y) {
-        const auto far = [](auto top) {
-          return ((top & 0x7FFFFFFF) < 0x01000000) | ((top & 0x7FFFFFFF) >= 0x7D000000);
-        };
-        return far(x) | far(y);
-      },
-      a, b);
+  return any_magnitude_outside(0x01000000, 0x7CFFFFFF, a, b);
 }
 
 struct FastFloatAngle {
