@@ -73,6 +73,9 @@ TEST(Arithmetic, QuotientsReportZeroDivisors) {
     check_special_values("sDiv", common_form(ozr_efn_kernel_sDiv_ttab[level]), 1.5f, 2.25f,
                          float_cases);
   }
+}
+
+TEST(Arithmetic, AccuracyOfQuotients) {
   const auto quotient = [](std::array<long double, 1> a, std::array<long double, 1> b) {
     return std::array{a[0] / b[0]};
   };
@@ -85,7 +88,7 @@ TEST(Arithmetic, QuotientsReportZeroDivisors) {
                                     levels(ozr_efn_kernel_sDiv_ttab),
                                     quotient,
                                     {{-1e15, -1e-15}, {1e-15, 1e15}},
-                                    {4, 0.5, 0x1p-11}});
+                                    {0.5, 0.5, 0x1p-11}});
 }
 
 /// What a subnormal divisor is under the flush mode depends on the level, and for the last one of
@@ -165,26 +168,21 @@ std::array<long double, 2> exact_product(std::array<long double, 2> a,
 }
 
 TEST(Arithmetic, AccuracyOfProducts) {
-  const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}, {-4, 4}, {-4, 4}},
-                                       {{0.999, 1.001}, {1, 1.001}, {1, 1.001}, {0.999, 1.001}}};
-  for (const auto& place : places) {
-    const bool cancels = &place == &places[1];
-    check_accuracy(AccuracyRow<ozrComplexDouble>{"zMul",
-                                                 levels(ozr_efn_kernel_zMul_ttab),
-                                                 exact_product<1>,
-                                                 place,
-                                                 {0.501, 0.501, cancels ? 1 : 1e-10}});
-    check_accuracy(AccuracyRow<ozrComplexDouble>{"zMulByConj",
-                                                 levels(ozr_efn_kernel_zMulByConj_ttab),
-                                                 exact_product<-1>,
-                                                 place,
-                                                 {0.501, 0.501, cancels ? 1 : 1e-10}});
-    check_accuracy(AccuracyRow<ozrComplexFloat>{"cMul",
-                                                levels(ozr_efn_kernel_cMul_ttab),
-                                                exact_product<1>,
-                                                place,
-                                                {0.501, 0.501, cancels ? 1 : 1e-2}});
-  }
+  const std::vector<Range> plane = {{-4, 4}, {-4, 4}, {-4, 4}, {-4, 4}};
+  check_accuracy(AccuracyRow<ozrComplexDouble>{
+      "zMul", levels(ozr_efn_kernel_zMul_ttab), exact_product<1>, plane, {0.501, 0.501, 1e-10}});
+  check_accuracy(AccuracyRow<ozrComplexDouble>{"zMulByConj",
+                                               levels(ozr_efn_kernel_zMulByConj_ttab),
+                                               exact_product<-1>,
+                                               plane,
+                                               {0.501, 0.501, 1e-10}});
+  check_accuracy(AccuracyRow<ozrComplexFloat>{
+      "cMul", levels(ozr_efn_kernel_cMul_ttab), exact_product<1>, plane, {0.501, 0.501, 1e-2}});
+  check_accuracy(AccuracyRow<ozrComplexFloat>{"cMulByConj",
+                                              levels(ozr_efn_kernel_cMulByConj_ttab),
+                                              exact_product<-1>,
+                                              plane,
+                                              {0.501, 0.501, 1e-2}});
 }
 
 TEST(Arithmetic, CancellationCostsNoDigits) {
@@ -197,6 +195,19 @@ TEST(Arithmetic, CancellationCostsNoDigits) {
     _efnzMul(1, &x, &y, &r);
     ASSERT_EQ(r.re, static_cast<double>(__float128{a} * c - __float128{b} * d));
   }
+}
+
+TEST(Arithmetic, TheCallersExtendedPrecisionDoesNotMatter) {
+  const ozrComplexDouble a = {(1 + 0x1p-52) * 0x1p-500, 0x1p-100}, b = {0x1.8p300, 0x1.8p-179};
+  ozrComplexDouble r;
+  const uint16_t usual = 0x37F, doubles = 0x27F;
+  uint16_t after;
+  asm volatile("fldcw %0" : : "m"(doubles));
+  _efnzMul(1, &a, &b, &r);
+  asm volatile("fnstcw %0" : "=m"(after));
+  asm volatile("fldcw %0" : : "m"(usual));
+  EXPECT_EQ(after, doubles);
+  EXPECT_EQ(r.re, (1.5 + 0x1p-52) * 0x1p-200);
 }
 
 TEST(Arithmetic, SpecialProducts) {
@@ -448,6 +459,28 @@ TEST(Arithmetic, FlushedPartsAreZeros) {
   const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
   EXPECT_EQ(results(), (std::array{0.0, 0.0, 0.0}));
   _efnSetMode(mode | EFN_FLUSH_OFF);
+}
+
+std::vector<int32_t> reported;
+
+TEST(Arithmetic, CallbacksReplaceOverflownSums) {
+  reported.clear();
+  _efnSetErrorCallBack([](efnErrorContext* context) {
+    EXPECT_EQ(std::string(context->name, context->name_length), "vzAdd");
+    reported.push_back(context->index);
+    context->r1 = 1, context->r1_im = 2;
+    return 0;
+  });
+  std::vector<ozrComplexDouble> a(7, {1, 1}), r(7);
+  a[1].re = a[5].im = largest;
+  _efnzAdd(7, a.data(), a.data(), r.data());
+  _efnClearErrorCallBack();
+  EXPECT_EQ(reported, (std::vector<int32_t>{1, 5}));
+  for (int i = 0; i < 7; ++i) {
+    const bool replaced = i == 1 || i == 5;
+    EXPECT_EQ(r[i].re, replaced ? 1 : 2);
+    EXPECT_EQ(r[i].im, 2);
+  }
 }
 
 TEST(Arithmetic, ConjugatesFlipOneBit) {

@@ -1,9 +1,9 @@
-// What complex products and quotients have in common beyond their packs: infinite and undefined
-// values, and sums of two products in 80-bit numbers, where nothing overflows or vanishes.
+// What complex sums, products and quotients have in common beyond their packs: infinite and
+// undefined values, and sums of two products in 80-bit numbers, where nothing overflows or
+// vanishes.
 #pragma once
 
 #include <cmath>
-#include <cstring>
 #include <limits>
 
 #include "vector_math/control/two_part.h"
@@ -40,17 +40,6 @@ inline TwoPart<Extended> sum_of_products(double a, double b, double c, double d)
   const TwoPart<Extended> sum = exact_sum(first.high, second.high);
   const Extended low = sum.low + (first.low + second.low);
   return low == 0 ? sum : ordered_sum(sum.high, low);
-}
-
-/// To a double. Between two of them the rest decides: it goes into the last of the 64 digits, which
-/// the result does not have.
-inline double rounded_once(TwoPart<Extended> x) {
-  uint64_t digits;
-  std::memcpy(&digits, &x.high, sizeof digits);
-  if (x.low != 0 && digits % 2 == 0)
-    x.high =
-        std::nextafter(x.high, std::copysign(std::numeric_limits<Extended>::infinity(), x.low));
-  return static_cast<double>(x.high);
 }
 
 }  // namespace ozr

@@ -5,6 +5,19 @@
 // The fastest level computes just this. The others keep what the products of a part may lose to one
 // another: floats are computed in doubles, in which their products are exact, and doubles carry the
 // rounding errors of the products and of their sum.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   cMul: 0.5 at -0x1.4a39dep+1-0x1.fb5d7ep+0i, 0x1.77e6a4p+1-0x1.bb2e38p+1i, fastest 2^-11.3
+//     at -0x1.01cb52p+1-0x1.4ef68ep+1i, -0x1.881daep+1-0x1.2dc0a2p+1i
+//   cMulByConj: 0.5 at 0x1.057f9ap-1+0x1.13e128p-2i, -0x1.acae1ep-1-0x1.59c202p+1i, fastest
+//     2^-13.0 at 0x1.4f56cep+1+0x1.0d0fd6p+1i, 0x1.5ccc16p+1+0x1.17f7f6p+1i
+//   zMul: 0.5 at -0x1.9213cee7490ebp+1+0x1.c5f4f0e390178p+1i,
+//     0x1.68726ab276c4cp+0+0x1.44c1fb4dd16dp+1i, fastest 2^-40.9 at
+//     -0x1.01cb520e19072p+1-0x1.4ef68e66eccc1p+1i,
+//     -0x1.881dadc6e7b8bp+1-0x1.2dc0a248f29d6p+1i
+//   zMulByConj: 0.5 at -0x1.69d864998833ap+0-0x1.495d3d8ea4cc6p+1i,
+//     -0x1.6a1d9a5129debp+1-0x1.ad56d5829806cp+0i, fastest 2^-43.1 at
+//     -0x1.1db0c2a26e5a4p-1+0x1.90d9c553daeep-2i, -0x1.39e837062a892p+1-0x1.bed12f92b1aaep+1i
 #include <cmath>
 
 #include "vector_math/arithmetic/complex_limits.h"
@@ -49,8 +62,20 @@ struct FloatProduct {
   }
 };
 
+/// To a double. Between two of them the rest decides: it goes into the last of the 64 digits, which
+/// the result does not have.
+double rounded_once(TwoPart<Extended> x) {
+  uint64_t digits;
+  std::memcpy(&digits, &x.high, sizeof digits);
+  if (x.low != 0 && digits % 2 == 0)
+    x.high =
+        std::nextafter(x.high, std::copysign(std::numeric_limits<Extended>::infinity(), x.low));
+  return static_cast<double>(x.high);
+}
+
 struct DoubleProduct {
   static constexpr const char* name = "vzMul";
+  static constexpr Environment environment = {.x87 = 0x300};
 
   template <class V>
   static V sum(TwoPart<V> p, TwoPart<V> q) {

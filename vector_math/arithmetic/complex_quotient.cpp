@@ -6,6 +6,14 @@
 // estimate of the inverse. High accuracy for doubles carries the sums and the inverse in two parts.
 //
 // A divisor that is 0 is no error: it gives infinite parts.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   cDiv: 0.5 at -0x1.ab0fc8p+1+0x1.59e16cp+0i, -0x1.c1d4a2p+1-0x1.0f140ap-2i, fastest
+//     2^-11.7 at 0x1.4ccfc2p+1-0x1.1d21e8p+1i, 0x1.6d641ep-1-0x1.35d59p+0i
+//   zDiv: 0.97 at -0x1.e1879f0a240bp+1+0x1.d9dc9ab187dfep+1i,
+//     -0x1.6c760498223c2p+0-0x1.085a714aa4278p+0i, fastest 2^-40.3 at
+//     0x1.05e3dbc500bcep-5-0x1.c8e3254909ba9p+40i,
+//     0x1.1a435eb02416p+31+0x1.4389c60aa6cefp-15i
 #include "vector_math/arithmetic/complex_limits.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

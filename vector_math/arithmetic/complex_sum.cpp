@@ -1,6 +1,7 @@
 // Sums, differences and conjugates of complex numbers.
 //
 // Their parts do not mix, so they stay side by side in the packs, as they lie in the arrays.
+#include "vector_math/arithmetic/complex_limits.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 
@@ -32,8 +33,8 @@ void combine_one(int32_t i, const Element* a, const Element* b, Element* r) {
   std::memcpy(&y, b + i, sizeof y);
   const Element value = {Operation::of(x.re, y.re), Operation::of(x.im, y.im)};
   std::memcpy(r + i, &value, sizeof value);
-  if (reporting && (is_infinite(value.re) || is_infinite(value.im)) &&
-      !(is_infinite(x.re) || is_infinite(x.im) || is_infinite(y.re) || is_infinite(y.im)))
+  if (reporting && any_infinite(value.re, value.im) && !any_infinite(x.re, x.im) &&
+      !any_infinite(y.re, y.im))
     report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r,
                  Operation::names[std::is_same_v<Real, double>]);
 }
@@ -44,8 +45,7 @@ template <class Operation, bool reporting, class Element>
   using Real = typename ElementTraits<Element>::Real;
   using V = PackOf<Real>;
   constexpr int packs = 4, step = packs * lanes_of<V> / 2;
-  constexpr auto infinity = bits(std::numeric_limits<Real>::infinity());
-  constexpr auto top_of_infinity = static_cast<int32_t>(infinity >> (sizeof(Real) * 8 - 32));
+  constexpr int32_t infinity = top_of(std::numeric_limits<Real>::infinity());
   int32_t i = 0;
   for (; i <= n - step; i += step) {
     const auto *x = reinterpret_cast<const Real*>(a + i), *y = reinterpret_cast<const Real*>(b + i);
@@ -54,7 +54,7 @@ template <class Operation, bool reporting, class Element>
 #pragma GCC unroll 4
     for (int k = 0; k < packs; ++k) {
       value[k] = Operation::of(load<V>(x + k * lanes_of<V>), load<V>(y + k * lanes_of<V>));
-      if (reporting) suspect |= magnitude_from(value[k], top_of_infinity);
+      if (reporting) suspect |= magnitude_from(value[k], infinity);
     }
     if (reporting && lane_bits(suspect) != 0) [[unlikely]] {
       for (int32_t j = i; j < i + step; ++j) combine_one<Operation, reporting>(j, a, b, r);

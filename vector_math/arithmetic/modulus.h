@@ -15,13 +15,13 @@
 
 namespace ozr {
 
-/// Where s is out of the range in which neither it nor its low part loses digits.
+/// Between these bounds neither s nor what it leaves over loses digits.
 template <class V>
 inline MaskOf<V> outside_square_range(V s) {
   using Real = RealOf<V>;
-  constexpr bool is_double = std::is_same_v<Real, double>;
-  return top_outside(s, top_of<Real>(is_double ? 0x1p-900 : 0x1p-100),
-                     top_of(std::numeric_limits<Real>::max()) - 1);
+  constexpr bool wide = std::is_same_v<Real, double>;
+  return top_outside(s, top_of<Real>(wide ? 0x1p-900 : 0x1p-100),
+                     top_of<Real>(wide ? 0x1p1000 : 0x1p120));
 }
 
 template <class V>

@@ -1,11 +1,15 @@
 // Quotients of doubles and floats. A divisor that is 0 is reported.
 //
-// High accuracy divides, and so do the other levels of doubles: a processor that divides two
-// doubles at once leaves nothing to gain. The other levels of floats multiply by an estimate e of
-// 1/b, refined by one step to e (2 - b e) for low accuracy.
+// All levels divide, since processors that divide a whole pack leave little to gain; the fastest
+// one of floats multiplies by an estimate of 1/b.
 //
 // The levels differ in what they report: which dividends count, and whether a subnormal divisor
 // that the register takes for 0 does.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dDiv: 0.5 at -0x1.57b2fa1395bebp+368, 0x1.a6d33641631fbp-402
+//   sDiv: 0.5 at -0x1.01faeep-30, 0x1.3705e8p+1, fastest 2^-11.7 at -0x1.3755f6p+10,
+//     0x1.e67feap+26
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 
@@ -44,22 +48,21 @@ struct PlainQuotient : Quotient<double> {
 
 // ---- Floats ----
 
-struct FloatQuotient : Quotient<float> {
+struct HighFloatQuotient : Quotient<float> {
   static int32_t special(float a, float b, float& r) { return r = a / b, EFN_STATUS_SING; }
 };
 
-/// The estimate serves divisors from 2^-126 to below 2^126; the others divide.
-template <bool refined>
-struct EstimatedQuotient {
-  static constexpr const char* name = "vsDiv";
-  template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
-    const V e = reciprocal_estimate(b);
-    r = (refined ? e * (2.0f - b * e) : e) * a;
-    return top_outside(magnitude(b), 0x00800000, 0x7E7FFFFF);
-  }
+struct LowFloatQuotient : Quotient<float> {
   static int32_t special(float a, float b, float& r) {
     return r = a / b, is_zero(b) && !is_nan(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
+  }
+};
+
+/// The estimate serves divisors from 2^-126 to below 2^126.
+struct FastFloatQuotient : LowFloatQuotient {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    return r = reciprocal_estimate(b) * a, top_outside(magnitude(b), 0x00800000, 0x7E7FFFFF);
   }
 };
 
@@ -67,7 +70,7 @@ struct EstimatedQuotient {
 
 OZR_VECTOR_FUNCTION(d, Div, kernel<PlainQuotient>, (kernel<PairedQuotient, LastQuotient, 2>),
                     kernel<PlainQuotient>, 9.52f, 17.91f, 9.52f)
-OZR_VECTOR_FUNCTION(s, Div, kernel<EstimatedQuotient<true>>, kernel<FloatQuotient>,
-                    kernel<EstimatedQuotient<false>>, 2.53f, 4.41f, 2.04f)
+OZR_VECTOR_FUNCTION(s, Div, kernel<LowFloatQuotient>, kernel<HighFloatQuotient>,
+                    kernel<FastFloatQuotient>, 2.53f, 4.41f, 2.04f)
 
 }  // namespace ozr
