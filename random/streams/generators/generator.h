@@ -14,9 +14,6 @@ namespace ozr {
 using Wide2 = BitsOf<Double2>;
 using Words4 = BitsOf<Float4>;
 
-/// The products of the low halves.
-inline Wide2 multiply_low(Wide2 a, Wide2 b) { return Wide2(_mm_mul_epu32(__m128i(a), __m128i(b))); }
-
 /// Which of its generator's family a stream belongs to.
 inline int32_t member_of(const rsgStreamState* stream) {
   int32_t row, member;
