@@ -16,6 +16,8 @@
 // nothing, the function reports nothing and needs no name. A level may also have
 //
 //   static constexpr Environment environment  where the registers do not just follow the mode word
+//   static constexpr bool one_second          where one number serves as second argument for all
+//                                             elements
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
 //   static constexpr bool rest_singly           where all elements behind the last block go there
@@ -98,6 +100,13 @@ inline void store_parts(const V* part, Element* to) {
   }
 }
 
+/// The place of element i in input k. A single number is given as an array of copies.
+template <class Level>
+constexpr int32_t place_in(int k, int32_t i) {
+  if constexpr (requires { Level::one_second; }) return k == 0 ? i : 0;
+  return i;
+}
+
 /// Calls f with all parts of the arguments, then of the results.
 template <class F, class V, int inputs, int outputs>
 inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
@@ -133,7 +142,9 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
       const int32_t status = spread(finish, x, r);
       store_results();
       if (status != EFN_STATUS_OK) {
-        report_error(status, i + lane, arrays.in[0], arrays.in[inputs - 1], arrays.out[0],
+        constexpr int last_input = requires { Level::one_second; }
+        ? 0 : inputs - 1;
+        report_error(status, i + lane, arrays.in[0], arrays.in[last_input], arrays.out[0],
                      arrays.out[outputs - 1], Level::name);
       }
     }
@@ -183,7 +194,7 @@ template <class Level, class In, class Out, int inputs, int outputs>
     for (int p = 0; p < packs; ++p) {
 #pragma GCC unroll 2
       for (int k = 0; k < inputs; ++k)
-        load_parts(arrays.in[k] + i + p * lanes, &x.pack[p][k * in_parts]);
+        load_parts(arrays.in[k] + place_in<Level>(k, i + p * lanes), &x.pack[p][k * in_parts]);
     }
 #pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) marked |= compute<Level>(x.pack[p], r.pack[p]) << p * lanes;
@@ -206,7 +217,8 @@ template <class Level, class In, class Out, int inputs, int outputs>
     Group<V, inputs * in_parts, 1> x;
     V r[outputs * out_parts];
     for (int k = 0; k < inputs * in_parts; ++k) {
-      const Real* from = reinterpret_cast<const Real*>(arrays.in[k / in_parts] + i) + k % in_parts;
+      const In* first = arrays.in[k / in_parts] + place_in<Level>(k / in_parts, i);
+      const Real* from = reinterpret_cast<const Real*>(first) + k % in_parts;
       for (int lane = 0; lane < lanes; ++lane)
         x.pack[0][k][lane] = load<Real>(from + (lane < present ? lane : 0) * in_parts);
     }
@@ -242,6 +254,13 @@ template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, const In* b, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
   walk<Level>(n, Arrays<In, Out, 2, 1>{{a, b}, {r}});
+}
+
+template <class Level, class Real>
+void kernel(int32_t n, const Real* a, Real b, Real* r) {
+  const EnvironmentGuard<environment_of<Level>()> guard;
+  const Real copies[4] = {b, b, b, b};
+  walk<Level>(n, Arrays<Real, Real, 2, 1>{{a, copies}, {r}});
 }
 
 /// For functions that treat the elements behind the last whole block in their own way.

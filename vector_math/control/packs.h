@@ -453,6 +453,14 @@ inline V whole_number(BitsOf<V> n) {
   return from_bits<V>(n | bits(base)) - base;
 }
 
+/// The product of the low halves of two 64-bit integers.
+inline uint64_t multiply_low(uint64_t a, uint64_t b) {
+  return uint64_t{static_cast<uint32_t>(a)} * static_cast<uint32_t>(b);
+}
+inline BitsOf<Double2> multiply_low(BitsOf<Double2> a, BitsOf<Double2> b) {
+  return BitsOf<Double2>(_mm_mul_epu32(__m128i(a), __m128i(b)));
+}
+
 /// The encoding of 2^m; m counts modulo the width of the exponent field and sign.
 template <class V>
 inline BitsOf<V> power_of_two_bits(BitsOf<V> m) {

@@ -156,19 +156,6 @@ struct DoubleLog {
 
 // ---- Floats ----
 
-/// x = 2^k (1 + f), f from -1/3 to 1/3.
-template <class V>
-struct Centred {
-  V f, k;
-};
-
-template <class V>
-Centred<V> centre(V x) {
-  constexpr uint32_t two_thirds = 0x3F2AAAAB;
-  const BitsOf<V> d = bits(x) - two_thirds;
-  return {from_bits<V>((d & 0x007FFFFF) + two_thirds) - 1.0f, signed_shift_value<V>(d, 23)};
-}
-
 struct FloatLnFast {
   template <class V>
   static V log(V x) {

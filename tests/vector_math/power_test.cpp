@@ -1,0 +1,302 @@
+#include <gtest/gtest.h>
+
+#include "support/vector_function.h"
+
+using namespace test;
+
+namespace {
+
+#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
+#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
+
+constexpr int domain = EFN_STATUS_ERRDOM, pole = EFN_STATUS_SING;
+
+long double square(long double x) { return x * x; }
+long double inverse(long double x) { return 1 / x; }
+long double inverse_root(long double x) { return 1 / sqrtl(x); }
+long double inverse_cube_root(long double x) { return 1 / cbrtl(x); }
+long double power_2_3(long double x) { return square(cbrtl(x)); }
+long double power_3_2(long double x) { return x * sqrtl(x); }
+
+TEST(Power, Accuracy) {
+  const AccuracyRow<double> double_rows[] = {
+      {DOUBLE_LEVELS(Sqrt), reference(sqrtl), {{1e-307, 1e308}}, {0.51, 0.51, 1e-15}},
+      {DOUBLE_LEVELS(Sqr), reference(square), {{1e-150, 1e150}}, {0.51, 0.51, 1e-15}},
+      {DOUBLE_LEVELS(Inv), reference(inverse), {{-1e-300, -1e300}}, {0.51, 0.51, 1e-15}},
+      {DOUBLE_LEVELS(InvSqrt), reference(inverse_root), {{1e-307, 1e308}}, {0.51, 0.51, 1e-15}},
+      {DOUBLE_LEVELS(InvSqrt), reference(inverse_root), {{1, 4}}, {0.51, 0.51, 1e-15}},
+      {DOUBLE_LEVELS(Cbrt), reference(cbrtl), {{-1e-307, -1e308}}, {0.52, 0.52, 1e-15}},
+      {DOUBLE_LEVELS(Cbrt), reference(cbrtl), {{1, 8}}, {0.52, 0.52, 1e-15}},
+      {DOUBLE_LEVELS(InvCbrt),
+       reference(inverse_cube_root),
+       {{1e-307, 1e308}},
+       {0.54, 0.54, 1e-15}},
+      {DOUBLE_LEVELS(Pow2o3), reference(power_2_3), {{-1e-307, -1e308}}, {0.52, 0.52, 1e-15}},
+      {DOUBLE_LEVELS(Pow3o2), reference(power_3_2), {{1e-200, 1e200}}, {0.53, 0.53, 1e-15}},
+      {DOUBLE_LEVELS(Hypot),
+       reference(hypotl),
+       {{1e-160, 1e160}, {1e-160, 1e160}},
+       {1.2, 0.7, 1e-9}},
+      {DOUBLE_LEVELS(Hypot), reference(hypotl), {{-1, 1}, {-1, 1}}, {1.2, 0.7, 1e-9}},
+      {DOUBLE_LEVELS(Pow), reference(powl), {{1e-30, 1e30}, {-10, 10}}, {0.53, 0.53, 1e-6}},
+      {DOUBLE_LEVELS(Pow), reference(powl), {{0.1, 10}, {-300, 300}}, {0.53, 0.53, 1e-6}},
+      {DOUBLE_LEVELS(Pow), reference(powl), {{0.99, 1.01}, {-7e4, 7e4}}, {0.53, 0.53, 1e-4}},
+      {DOUBLE_LEVELS(Pow), reference(powl), {{0, 10}, {-1, 1}}, {0.53, 0.53, 8e-9}},
+  };
+  const AccuracyRow<float> float_rows[] = {
+      {FLOAT_LEVELS(Sqrt), reference(sqrtl), {{1e-37, 1e38}}, {0.51, 0.51, 1e-7}},
+      {FLOAT_LEVELS(Inv), reference(inverse), {{-1e-37, -1e37}}, {0.51, 0.51, 1e-7}},
+      {FLOAT_LEVELS(InvSqrt), reference(inverse_root), {{1e-37, 1e38}}, {0.51, 0.51, 4e-4}},
+      {FLOAT_LEVELS(Cbrt), reference(cbrtl), {{-1e-37, -1e38}}, {0.51, 0.51, 1e-7}},
+      {FLOAT_LEVELS(InvCbrt), reference(inverse_cube_root), {{1e-37, 1e38}}, {0.51, 0.51, 1e-7}},
+      {FLOAT_LEVELS(Pow2o3), reference(power_2_3), {{1e-37, 1e38}}, {0.51, 0.51, 1e-7}},
+      {FLOAT_LEVELS(Pow3o2), reference(power_3_2), {{1e-25, 1e25}}, {0.51, 0.51, 1e-7}},
+      {FLOAT_LEVELS(Hypot), reference(hypotl), {{1e-38, 1e38}, {1e-38, 1e38}}, {1.1, 0.51, 4e-4}},
+      {FLOAT_LEVELS(Pow), reference(powl), {{1e-10f, 1e10f}, {-3, 3}}, {0.51, 0.51, 2e-4}},
+      {FLOAT_LEVELS(Pow), reference(powl), {{0.99f, 1.01f}, {-8000, 8000}}, {0.52, 0.52, 2e-2}},
+      {FLOAT_LEVELS(Pow), reference(powl), {{0.1f, 10}, {-30, 30}}, {0.51, 0.51, 2e-4}},
+  };
+  for (const auto& row : double_rows) check_accuracy(row);
+  for (const auto& row : float_rows) check_accuracy(row);
+}
+
+template <class Real>
+struct Values {
+  static constexpr bool is_double = std::is_same_v<Real, double>;
+  static constexpr Real infinity = std::numeric_limits<Real>::infinity();
+  static constexpr Real tiny = std::numeric_limits<Real>::denorm_min();
+  static constexpr Real normal = std::numeric_limits<Real>::min();
+  static constexpr Real greatest = std::numeric_limits<Real>::max();
+  static Real bits(uint64_t wide, uint32_t narrow) {
+    if constexpr (is_double)
+      return from_bits(wide);
+    else
+      return from_bits(narrow);
+  }
+  const Real nan = bits(0x7FF8000000001234, 0x7FC01234);
+  const Real signalling = bits(0x7FF0000000001234, 0x7F801234);
+  const Real default_nan = bits(0xFFF8000000000000, 0xFFC00000);
+};
+
+template <class Real>
+using Unary = void (*)(int32_t, const Real*, Real*);
+
+template <class Real>
+void check_roots(int level, Unary<Real> root, Unary<Real> inverse_root, Unary<Real> cube_root,
+                 Unary<Real> inverse_cube_root, Unary<Real> pow2o3, Unary<Real> pow3o2,
+                 Unary<Real> inverse) {
+  const Values<Real> v;
+  const auto& [nan, signalling, default_nan] = v;
+  constexpr Real infinity = v.infinity, tiny = v.tiny;
+  const auto rounded = [](long double x) { return static_cast<Real>(x); };
+  const bool exact = level < 2 || v.is_double;
+  check_special_values<Real, Real>("Sqrt", root, 4,
+                                   {{0, 0, 0},
+                                    {-Real{0}, -Real{0}, 0},
+                                    {-1, default_nan, domain},
+                                    {-tiny, default_nan, domain},
+                                    {-infinity, default_nan, domain},
+                                    {infinity, infinity, 0},
+                                    {signalling, nan, 0},
+                                    {tiny, rounded(sqrtl(tiny)), 0}});
+  check_special_values<Real, Real>("InvSqrt", inverse_root, 4,
+                                   {{0, infinity, pole},
+                                    {-Real{0}, -infinity, pole},
+                                    {-1, default_nan, domain},
+                                    {-infinity, default_nan, domain},
+                                    {infinity, 0, 0},
+                                    {signalling, nan, 0},
+                                    {tiny, rounded(1 / sqrtl(tiny)), 0}});
+  if (exact) {
+    const Real four = 4;
+    Real half;
+    inverse_root(1, &four, &half);
+    EXPECT_EQ(half, Real{0.5});
+  }
+  check_special_values<Real, Real>("Inv", inverse, 4,
+                                   {{0, infinity, pole},
+                                    {-Real{0}, -infinity, pole},
+                                    {tiny, infinity, 0},
+                                    {-infinity, -Real{0}, 0},
+                                    {signalling, nan, 0},
+                                    {1 / v.normal, v.normal, 0}});
+  check_special_values<Real, Real>("Cbrt", cube_root, 4,
+                                   {{-Real{0}, -Real{0}, 0},
+                                    {-infinity, -infinity, 0},
+                                    {-27, -3, 0},
+                                    {1000, 10, 0},
+                                    {signalling, nan, 0},
+                                    {tiny, rounded(cbrtl(tiny)), 0}});
+  check_special_values<Real, Real>("InvCbrt", inverse_cube_root, 4,
+                                   {{-Real{0}, -infinity, pole},
+                                    {-infinity, -Real{0}, 0},
+                                    {-8, -Real{0.5}, 0},
+                                    {signalling, nan, 0},
+                                    {tiny, rounded(1 / cbrtl(tiny)), 0}});
+  check_special_values<Real, Real>("Pow2o3", pow2o3, 4,
+                                   {{-Real{0}, 0, 0},
+                                    {-infinity, infinity, 0},
+                                    {-8, 4, 0},
+                                    {27, 9, 0},
+                                    {signalling, nan, 0},
+                                    {-tiny, rounded(square(cbrtl(tiny))), 0}});
+  const Real least = v.is_double ? 0x1p-700 : 0x1p-90, last = v.is_double ? 0x1.8p682 : 0x1p85;
+  check_special_values<Real, Real>("Pow3o2", pow3o2, 4,
+                                   {{-Real{0}, 0, 0},
+                                    {-infinity, default_nan, domain},
+                                    {-tiny, default_nan, domain},
+                                    {infinity, infinity, 0},
+                                    {9, 27, 0},
+                                    {signalling, nan, 0},
+                                    {least, rounded(power_3_2(least)), 0},
+                                    {last, rounded(power_3_2(last)), 0},
+                                    {v.greatest, infinity, 0},
+                                    {v.normal, 0, 0}});
+}
+
+TEST(Power, SpecialRoots) {
+  for (int level = 0; level < 3; ++level) {
+#define CHECK(P)                                                                               \
+  check_roots(level, ozr_efn_kernel_##P##Sqrt_ttab[level],                                     \
+              ozr_efn_kernel_##P##InvSqrt_ttab[level], ozr_efn_kernel_##P##Cbrt_ttab[level],   \
+              ozr_efn_kernel_##P##InvCbrt_ttab[level], ozr_efn_kernel_##P##Pow2o3_ttab[level], \
+              ozr_efn_kernel_##P##Pow3o2_ttab[level], ozr_efn_kernel_##P##Inv_ttab[level])
+    CHECK(d);
+    CHECK(s);
+#undef CHECK
+  }
+}
+
+/// Cases whose results are the same in both precisions.
+template <class Real>
+std::vector<SpecialCase<Real, Real>> power_cases() {
+  const Values<Real> v;
+  constexpr Real infinity = v.infinity, third = Real{1} / 3, zero = 0;
+  return {{v.nan, 0, 1, 0},
+          {1, v.nan, 1, 0},
+          {2, v.nan, v.nan, 0},
+          {v.nan, 2, v.nan, 0},
+          {-zero, -3, -infinity, domain},
+          {-zero, -2, infinity, domain},
+          {zero, -infinity, infinity, domain},
+          {-zero, 3, -zero, 0},
+          {-zero, 0.5, 0, 0},
+          {-1, infinity, 1, 0},
+          {-1, 3, -1, 0},
+          {-2, 0.5, v.default_nan, domain},
+          {-8, third, v.default_nan, domain},
+          {-2, 3, -8, 0},
+          {0.5, infinity, 0, 0},
+          {0.5, -infinity, infinity, 0},
+          {2, -infinity, 0, 0},
+          {-infinity, 3, -infinity, 0},
+          {-infinity, -3, -zero, 0},
+          {-infinity, 0.5, infinity, 0},
+          {10, 400, infinity, 0},
+          {-10, 401, -infinity, 0},
+          {10, -400, 0, 0},
+          {2, 1e30f, infinity, 0},
+          {v.tiny, 1, v.tiny, 0},
+          {-2, -130, std::is_same_v<Real, double> ? Real(0x1p-130) : Real(0x1p-130f), 0}};
+}
+
+TEST(Power, SpecialPowers) {
+  for (int level = 0; level < 3; ++level) {
+    check_special_values<double, double>("dPow", common_form(ozr_efn_kernel_dPow_ttab[level]), 3, 2,
+                                         power_cases<double>());
+    check_special_values<float, float>("sPow", common_form(ozr_efn_kernel_sPow_ttab[level]), 3, 2,
+                                       power_cases<float>());
+    check_special_values<double, double>("dPow", common_form(ozr_efn_kernel_dPow_ttab[level]), 3, 2,
+                                         {{2, -1074.5, 0x1p-1074, 0},
+                                          {-2, -1073, -0x1p-1073, 0},
+                                          {2, -1030, 0x1p-1030, 0},
+                                          {0x1p-1074, 0.5, 0x1p-537, 0},
+                                          {0x1p-1074, 0.25, 0x1.6a09e667f3bcdp-269, 0}});
+  }
+  // The fastest level of doubles centres its errors, and misses 1.
+  const double a = 3, b = 0;
+  double r;
+  _efndPow_26(1, &a, &b, &r);
+  EXPECT_EQ(r, from_bits(uint64_t{0x3FEFFFFFFC27DD9E}));
+}
+
+TEST(Power, OneExponent) {
+  const struct {
+    int slots;  // by bits: LA, HA, EP
+    double a, b, r;
+    int status;
+  } cases[] = {
+      {7, 1.1, 1, 1.1, 0},
+      {7, 1e200, 2, INFINITY, 0},
+      {5, 1.1, 4, 1.4641000000000006, 0},
+      {2, 1.1, 4, 1.4641000000000004, 0},
+      {7, 0, -1, INFINITY, pole},
+      {5, -0.0, -3, -INFINITY, pole},
+      {2, -0.0, -3, -INFINITY, domain},
+      {5, 1e-200, -2, INFINITY, pole},
+      {7, -8, 0x1.5555555555555p-2, -2, 0},
+      {7, -8, 0x1.5555555555555p-1, 4, 0},
+      {7, -1, 0.5, from_bits(uint64_t{0xFFF8000000000000}), domain},
+      {7, 4, 1.5, 8, 0},
+      {3, 5, 0, 1, 0},
+      {4, 5, 0, from_bits(uint64_t{0x3FEFFFFFFC27DD9E}), 0},
+      {3, 2, 1010, 0x1p1010, 0},
+      {7, -8, 0.3, from_bits(uint64_t{0xFFF8000000000000}), domain},
+  };
+  for (const auto& [slots, a, b, expected, status] : cases)
+    for (int level = 0; level < 3; ++level)
+      if (slots >> level & 1)
+        check_special_values<double, double>("dPowx", common_form(ozr_efn_kernel_dPowx_ttab[level]),
+                                             a, b, {{a, b, expected, status}});
+  const float a = 7, b = 0;
+  float r;
+  _efnsPowx_11(1, &a, b, &r);
+  EXPECT_EQ(r, from_bits(0x3F7FFB0Du));
+}
+
+TEST(Power, SpecialHypotenuses) {
+  constexpr double infinity = std::numeric_limits<double>::infinity(), tiny = 5e-324;
+  const double nan = from_bits(uint64_t{0x7FF8000000001234});
+  for (int level = 0; level < 3; ++level)
+    check_special_values<double, double>("dHypot", common_form(ozr_efn_kernel_dHypot_ttab[level]),
+                                         3, 4,
+                                         {{3, -4, 5, 0},
+                                          {-infinity, nan, infinity, 0},
+                                          {nan, 1, nan, 0},
+                                          {-0.0, -0.0, 0, 0},
+                                          {3 * tiny, 4 * tiny, 5 * tiny, 0},
+                                          {1.5e308, 1.5e308, infinity, 0}});
+}
+
+/// Normal arguments with normal results lose nothing where subnormal numbers count as zeros.
+TEST(Power, FlushMode) {
+  const auto mode = _efnSetMode(EFN_FLUSH_ON);
+  const struct {
+    Unary<double> function;
+    double a, r;
+  } cases[] = {
+      {_efndSqrt, 0x1.4cccccccccccdp-1010, 1.0884885521574927e-152},
+      {_efndSqrt, 5e-324, 0},
+      {_efndInvSqrt, 5e-324, std::numeric_limits<double>::infinity()},
+      {_efndInv_50, 0x1.8p255, 1.1514891406792592e-77},
+      {_efndPow3o2, 0x1p-690, 0},
+      {_efndInvCbrt, -5e-324, -std::numeric_limits<double>::infinity()},
+      {_efndPow2o3, 5e-324, 0},
+  };
+  for (const auto& [function, a, expected] : cases) {
+    const std::vector<double> arguments(9, a);
+    std::vector<double> r(9);
+    function(9, arguments.data(), r.data());
+    EXPECT_EQ(r, std::vector(9, expected)) << a;
+  }
+  const double x = 1.9921875 * 0x1p-511, y = 0.3 * 0x1p-511;
+  double r;
+  _efndHypot(1, &x, &y, &r);
+  EXPECT_EQ(r, 3.005187902768598e-154);
+  const double base = 1.9, exponent = -1100;
+  _efndPow(1, &base, &exponent, &r);
+  EXPECT_NEAR(r / std::pow(1.9, -1100), 1, 1e-14);
+  _efnSetMode(mode);
+}
+
+}  // namespace

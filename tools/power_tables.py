@@ -1,0 +1,48 @@
+"""Tables of the power and root functions."""
+from tables import *
+
+header = Header('tools/power_tables.py', 'vector_math/power/power_tables.h')
+
+
+def log2(x):
+    return mp.log(x) / mp.log(2)
+
+
+# log2 e, cut to 23 bits: the leading term of log2(1 + v / c) is then v itself.
+c = cut(log2(mp.e), 23)
+
+
+def log2_row(j):
+    # The encodings from 3/4 to 3/2 fall into 1024 equal parts, two for each step above 1.
+    middle = mpf(3) / 4 + mpf(j) / 2048 if j < 512 else 1 + mpf(j - 512) / 1024
+    r = nearest(c / middle, 23)
+    return r, *split(-log2(r / c), lambda x: cut(x, 21) if x else mpf(0))
+
+
+header.table('r near c/m for m from 3/4 to 3/2, and -log2(r / c) in two parts.', 'double',
+             'log2_parts_1024', [log2_row(j) for j in range(1024)])
+header.table('The same rounded to one part.', 'double', 'log2_fast_1024',
+             [(r, rounded(high + low, 'double')) for r, high, low in map(log2_row, range(1024))])
+header.table('2^(j/128) and its rounding error.', 'double', 'exp2_parts_128',
+             [split(mpf(2)**(mpf(j) / 128), lambda x: rounded(x, 'double')) for j in range(128)])
+
+header.table('-ln(r / 1024) for whole r from 512 on; up to 724 that of r / 512.', 'double',
+             'ln_of_reciprocal', [rounded(mp.log(mpf(1024 if r > 724 else 512) / r), 'double')
+                                  for r in range(512, 1025)])
+# With this factor a straight line between two entries errs as much upwards as downwards.
+centre = mpf(0.99999999283948049)
+header.table('2^(j/2048), scaled to the middle of the error of linear interpolation.', 'double',
+             'exp2_linear_2048', [rounded(centre * mpf(2)**(mpf(j) / 2048), 'double') for j in range(2048)])
+
+# x^(p/q) at the middle of each 64th part of the binades from 1 to 2^q, and the reciprocal of that
+# middle within its binade.
+for name, p, q in (('cube_root', 1, 3), ('inverse_cube_root', -1, 3), ('power_2_3', 2, 3),
+                   ('power_3_2', 3, 2)):
+    rows = []
+    for binade in range(q):
+        for j in range(64):
+            middle = 1 + mpf(2 * j + 1) / 128
+            power = mp.exp(mp.log(ldexp(middle, binade)) * p / q)
+            rows.append((*split(power, lambda x: rounded(x, 'double')), rounded(1 / middle, 'double')))
+    header.table(f'x^({p}/{q}) in two parts, and 1/x.', 'double', f'{name}_rows', rows)
+header.write()

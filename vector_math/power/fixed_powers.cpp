@@ -1,0 +1,155 @@
+// x^(1/3), x^(-1/3), x^(2/3) and x^(3/2) for doubles and floats.
+//
+// x = 2^(q k + s) m with 0 <= s < q, 1 <= m < 2, and c the middle of the 64th part of the binade in
+// which m lies:
+//
+//   x^(p/q) = 2^(p k)  (2^s c)^(p/q)  (1 + t)^(p/q),   t = m/c - 1,   |t| < 2^-7
+//
+// The second factor comes from a table, in two parts, the third from the binomial series. One
+// kernel serves all levels; floats need fewer terms.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/power/power_tables.h"
+
+namespace ozr {
+namespace {
+
+// The rows hold (2^s c)^(p/q) in two parts, and 1/c; row 64 s + n is that of the part n.
+struct CubeRoot {
+  static constexpr int p = 1, q = 3;
+  static constexpr auto& rows = cube_root_rows;
+  static constexpr const char* names[2] = {"vsCbrt", "vdCbrt"};
+};
+struct InverseCubeRoot {
+  static constexpr int p = -1, q = 3;
+  static constexpr auto& rows = inverse_cube_root_rows;
+  static constexpr const char* names[2] = {"vsInvCbrt", "vdInvCbrt"};
+};
+struct Power2o3 {
+  static constexpr int p = 2, q = 3;
+  static constexpr auto& rows = power_2_3_rows;
+  static constexpr const char* names[2] = {"vsPow2o3", "vdPow2o3"};
+};
+struct Power3o2 {
+  static constexpr int p = 3, q = 2;
+  static constexpr auto& rows = power_3_2_rows;
+  static constexpr const char* names[2] = {"vsPow3o2", "vdPow3o2"};
+};
+
+/// Whether negative numbers have a power, and whether it is negative.
+template <class F>
+constexpr bool has_odd_root = F::q % 2 != 0;
+template <class F>
+constexpr bool is_odd = has_odd_root<F>&& F::p % 2 != 0;
+
+/// The coefficient of t^k in (1 + t)^(p/q).
+template <class F>
+consteval double binomial(int k) {
+  long double c = 1;
+  for (int i = 0; i < k; ++i) c *= (static_cast<long double>(F::p) / F::q - i) / (i + 1);
+  return static_cast<double>(c);
+}
+
+/// value 2^exponent; the exponent is a two's complement.
+template <class V>
+struct Scaled {
+  V value;
+  BitsOf<V> exponent;
+};
+
+/// For positive normal numbers.
+template <class F, bool for_float, class V>
+Scaled<V> power_in_parts(V x) {
+  constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
+  constexpr int bias = 1023 + (F::q == 2);  // a multiple of q
+  const BitsOf<V> b = bits(x), e = (b >> 52) + (bias - 1023);
+  // 43691 / 2^17 is close enough to 1/3 for all exponents.
+  const BitsOf<V> quotient = F::q == 2 ? e >> 1 : multiply_low(e, BitsOf<V>{} + 43691) >> 17;
+  const BitsOf<V> row = ((e - quotient * F::q) << 6) + (b >> 46 & 63);
+  const V m = from_bits<V>((b & fraction) | bits(1.0));
+  const V c = from_bits<V>(((b >> 46 << 46) & fraction) | (bits(1.0) + (uint64_t{1} << 45)));
+
+  const auto [high, low, one_over_c] = look_up<V>(F::rows, row);
+  const V t = (m - c) * one_over_c;
+  V p = horner(t, binomial<F>(3), binomial<F>(2), binomial<F>(1));
+  if constexpr (!for_float)
+    p = horner(t, binomial<F>(7), binomial<F>(6), binomial<F>(5), binomial<F>(4)) * (t * t * t) + p;
+  const V value = high + (low + high * (p * t));
+  const BitsOf<V> k = quotient - bias / F::q;
+  return {value, F::p < 0 ? 0 - k : F::p == 1 ? k : F::p == 2 ? k + k : k + k + k};
+}
+
+/// Positive finite numbers of any size.
+template <class F>
+double any_power(double x) {
+  const bool small = x < 0x1p-1022;
+  const auto [value, exponent] = power_in_parts<F, false>(small ? x * 0x1p54 : x);
+  const int e = static_cast<int>(exponent) - (small ? 54 / F::q * F::p : 0);
+  // Only the last factor rounds.
+  return value * power_of_two<double>(e / 2) * power_of_two<double>(e - e / 2);
+}
+
+template <class F, class Real>
+struct FixedPower {
+  static constexpr bool is_double = std::is_same_v<Real, double>;
+  static constexpr const char* name = F::names[is_double];
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const auto power = [](auto v) {
+      using W = decltype(v);
+      const auto [value, exponent] =
+          power_in_parts<F, !is_double>(has_odd_root<F> ? magnitude(v) : v);
+      return value * from_bits<W>(power_of_two_bits<W>(exponent));
+    };
+    if constexpr (is_double)
+      r = power(x);
+    else
+      r = in_double(power, x);
+    if constexpr (is_odd<F>) r = with_sign_of(x, r);
+    // Powers of 3/2 leave the range of doubles.
+    constexpr bool limited = is_double && F::q == 2;
+    using Limits = std::numeric_limits<Real>;
+    constexpr double least = limited ? 0x1p-680 : Limits::min();
+    constexpr double greatest = limited ? 0x1.FFFFFp681 : Limits::max();
+    return top_outside(has_odd_root<F> ? magnitude(x) : x, top_of(static_cast<Real>(least)),
+                       top_of(static_cast<Real>(greatest)));
+  }
+
+  static int32_t special(Real x, Real& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    if (!has_odd_root<F> && top_of(x) < 0 && !is_zero(x))
+      return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+    // Where subnormal numbers are read as zeros, they count as such.
+    const double wide = magnitude(static_cast<double>(x));
+    int32_t status = EFN_STATUS_OK;
+    if (wide == 0 || is_infinite(x)) {
+      const bool vanishes = (wide == 0) == (F::p > 0);
+      r = vanishes ? 0 : std::numeric_limits<Real>::infinity();
+      if (wide == 0 && F::p < 0) status = EFN_STATUS_SING;
+    } else {
+      r = static_cast<Real>(any_power<F>(wide));
+    }
+    if constexpr (is_odd<F>) r = with_sign_of(x, r);
+    return status;
+  }
+};
+
+}  // namespace
+
+#define OZR_FIXED_POWER(P, T, NAME, F, ...)                                        \
+  OZR_VECTOR_FUNCTION(P, NAME, kernel<FixedPower<F, T>>, kernel<FixedPower<F, T>>, \
+                      kernel<FixedPower<F, T>>, __VA_ARGS__)
+OZR_FIXED_POWER(d, double, Cbrt, CubeRoot, 18.95f, 22.91f, 18.95f)
+OZR_FIXED_POWER(s, float, Cbrt, CubeRoot, 7.33f, 10.81f, 5.43f)
+OZR_FIXED_POWER(d, double, InvCbrt, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
+OZR_FIXED_POWER(s, float, InvCbrt, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
+OZR_FIXED_POWER(d, double, Pow2o3, Power2o3, 20.6f, 23.3f, 15.2f)
+OZR_FIXED_POWER(s, float, Pow2o3, Power2o3, 7.62f, 11.5f, 5.64f)
+OZR_FIXED_POWER(d, double, Pow3o2, Power3o2, 18.85f, 22.3f, 15.21f)
+OZR_FIXED_POWER(s, float, Pow3o2, Power3o2, 3.95f, 7.12f, 2.68f)
+#undef OZR_FIXED_POWER
+
+}  // namespace ozr

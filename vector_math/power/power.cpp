@@ -1,0 +1,307 @@
+// a^b for doubles and floats, b an array or one number.
+//
+// High accuracy. With a = 2^k m, r near c/m from a table, and c a number of 23 bits near log2 e,
+//
+//   log2 a = k - log2(r/c) + log2(1 + v/c),   v = r m - c
+//   b log2 a = N/128 + t,                     |t| <= 1/256
+//   a^b = 2^(N/128) 2^t
+//
+// The leading term of log2(1 + v/c) is v itself, and the logarithm and its product with b are kept
+// in two parts. Floats take the same way in double precision, with one part.
+//
+// The fastest levels compute e^(b ln a) in the precision of the array.
+#include <cstring>
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/control/two_part.h"
+#include "vector_math/exp_log/exp_reduction.h"
+#include "vector_math/exp_log/exp_tables.h"
+#include "vector_math/exp_log/natural_log.h"
+#include "vector_math/power/power_tables.h"
+
+namespace ozr {
+namespace {
+
+/// Where a is no positive normal number.
+template <class V>
+MaskOf<V> no_ordinary_base(V a) {
+  using Limits = std::numeric_limits<RealOf<V>>;
+  return top_outside(a, top_of(Limits::min()), top_of(Limits::max()));
+}
+
+constexpr double c = 0x1.715474p+0;
+
+/// a = 2^k m, m from 3/4 to 3/2, and the row of m in the tables.
+template <class V>
+struct Split {
+  V m, k;
+  BitsOf<V> j;
+};
+template <class V>
+Split<V> split(V a, double shift = 0) {
+  // The rows begin half their width below 3/4, so that 1 is the middle of its row.
+  constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
+  constexpr uint64_t first = bits(0.75) - (uint64_t{1} << 41);
+  const BitsOf<V> d = bits(a) - (first & fraction);
+  const V k = from_bits<V>((d >> 52) | bits(0x1p52)) - (0x1p52 + 1022 - shift);
+  return {from_bits<V>((d & fraction) + first), k, d >> 42 & 1023};
+}
+
+/// log2 a, for positive normal a, with an error near 2^-70. The high part has 26 bits.
+template <class V>
+TwoPart<V> log2_in_parts(V a, double shift = 0) {
+  const auto [m, k, j] = split(a, shift);
+  const auto [r, log_high, log_low] = look_up<V>(log2_parts_1024, j);
+  // Exact: r has 23 bits and the high part of m 30.
+  const V m_high = from_bits<V>(bits(m) & ~uint64_t{0x7FFFFF});
+  const V u = m_high * r - c, u_low = (m - m_high) * r, v = u + u_low;
+  const V tail = horner(v, -0.026667131649815552, 0.046167041872023737, -0.083256194960726712,
+                        0.16015105075297303, -0.3465736568077919, 9.5979350332335112e-08) *
+                 v;
+  const V whole = k + log_high, high = halve(((whole + u) + u_low) + tail).high;
+  return {high, (((whole - high) + u) + u_low) + (tail + log_low)};
+}
+
+/// b log2 a = n / 128 + t where n is a two's complement.
+template <class V>
+struct Exponent {
+  V t;
+  BitsOf<V> n;
+  V leading;  // most of the product
+};
+
+template <class V>
+Exponent<V> exponent_of(TwoPart<V> log2_a, V b) {
+  const auto [b_high, b_low] = halve(b);
+  const V leading = b_high * log2_a.high;  // exact
+  const auto [steps, n] = round_by_adding(leading, 0x1.8p45);
+  return {(b_low * log2_a.high + b * log2_a.low) + (leading - steps), n, leading};
+}
+
+/// 2^(j/128 + t), j = n mod 128.
+template <class V>
+TwoPart<V> exp2_in_parts(const Exponent<V>& x) {
+  const V p = horner(x.t, 0.0013333561061478203, 0.009618132051498045, 0.055504108664820466,
+                     0.24022650695908945, 0.6931471805599453) *
+              x.t;
+  const auto [high, low] = look_up<V>(exp2_parts_128, x.n & 127);
+  return {high, high * p + low};
+}
+
+/// Whether b is an odd, an even or no integer.
+enum class Whole { no, odd, even };
+Whole whole_kind(double b) {
+  if (!(magnitude(b) < 0x1p53)) return is_finite(b) ? Whole::even : Whole::no;
+  const auto cut = static_cast<int64_t>(b);
+  if (static_cast<double>(cut) != b) return Whole::no;
+  return cut % 2 != 0 ? Whole::odd : Whole::even;
+}
+
+/// Any a and b. Overflow and underflow are no errors, but raise their flags.
+int32_t any_power(double a, double b, double& r) {
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  if (a == 1 || is_zero(b)) return r = 1, EFN_STATUS_OK;
+  if (is_nan(a) || is_nan(b)) return r = a + b, EFN_STATUS_OK;
+  const Whole kind = whole_kind(b);
+  const bool negative = top_of(a) < 0;
+  const double sign = negative && kind == Whole::odd ? -1 : 1, size = magnitude(a);
+  if (a == 0) return r = sign * (b < 0 ? infinity : 0), b < 0 ? EFN_STATUS_ERRDOM : EFN_STATUS_OK;
+  if (is_infinite(b) && size == 1) return r = 1, EFN_STATUS_OK;
+  if (is_infinite(a) || is_infinite(b))
+    return r = sign * ((size > 1) == (b > 0) ? infinity : 0), EFN_STATUS_OK;
+  if (negative && kind == Whole::no) return r = default_nan<double>, EFN_STATUS_ERRDOM;
+
+  const bool subnormal = size < std::numeric_limits<double>::min();
+  const TwoPart<double> log2_a =
+      subnormal ? log2_in_parts(size * 0x1p200, -200) : log2_in_parts(size);
+  const double exponent = b * log2_a.high;
+  if (!(magnitude(exponent) < 1100)) {
+    const double extreme = exponent > 0 ? 0x1p1023 : 0x1p-1022;
+    return r = extreme * extreme * sign, EFN_STATUS_OK;
+  }
+  const Exponent<double> x = exponent_of(log2_a, b);
+  const auto [high, low] = exp2_in_parts(x);
+  // A subnormal result is rounded once, from 80 bits. The sign's product flushes it where the
+  // registers ask for that.
+  const int n = static_cast<int32_t>(x.n) >> 7, half = n / 2;
+  const long double wide = (static_cast<long double>(high) + low) * power_of_two<double>(half) *
+                           power_of_two<double>(n - half);
+  return r = static_cast<double>(wide) * sign, EFN_STATUS_OK;
+}
+
+struct HighPower {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    const Exponent<V> x = exponent_of(log2_in_parts(a), b);
+    r = value_of(exp2_in_parts(x)) * from_bits<V>(power_of_two_bits<V>(x.n >> 7));
+    // An infinite b, or a NaN, shows in the product, too.
+    return no_ordinary_base(a) | magnitude_from(x.leading, 0x408FEFFF);  // 1022
+  }
+  static int32_t special(double a, double b, double& r) { return any_power(a, b, r); }
+};
+
+struct HighFloatPower {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    r = in_double([](auto x, auto y) { return power(x, y); }, a, b);
+    return no_ordinary_base(a) | magnitude_from(b, 0x7F800000);
+  }
+
+  /// The same way with one part.
+  template <class V>
+  static V power(V a, V b) {
+    const auto [m, k, j] = split(a);
+    const auto [r, log] = look_up<V>(log2_fast_1024, j);
+    const V v = m * r - c;
+    const V tail = horner(v, 0.16015106795250555, -0.346573687824889, 9.597935033233511e-08) * v;
+    const V log2_a = (k + log) + (v + tail);
+    // Beyond these bounds every power overflows or vanishes in any case.
+    const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
+    const auto [steps, n] = round_by_adding(x, 0x1.8p45);
+    const V t = x - steps;
+    const V p = horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453) * t;
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, n & 127) | power_of_two_bits<V>(n >> 7));
+    return s + s * p;
+  }
+
+  static int32_t special(float a, float b, float& r) {
+    double wide;
+    const int32_t status = any_power(a, b, wide);
+    return r = static_cast<float>(wide), status;
+  }
+};
+
+/// ln a from the processor's reciprocal and three terms; 2^x from a straight line between entries.
+struct FastPower : HighPower {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
+    const V m = from_bits<V>((bits(a) & fraction) | bits(0x1p-10));
+    const auto [reciprocal, index] = round_by_adding(reciprocal_estimate(m), 0x1.8p52);
+    const V z = m * reciprocal - 1.0;
+    const V bias = select<V>(reciprocal > 724.0, all_lanes<V>(1023.0), all_lanes<V>(1022.0));
+    const V k = whole_number<V>(bits(a) >> 52) - bias;
+    const V log = ((z + (0.33333333333308374 * z - 0.49999999999988803) * (z * z)) +
+                   look_up<V>(ln_of_reciprocal, (index & 0x7FF) - 512)) +
+                  k * 0.69314718055994529;
+    const V x = log * b, steps = x * 2954.639443740597;
+    const auto [whole, n] = round_by_adding(steps - 0.5, 0x1.8p52);
+    const V s = look_up<V>(exp2_linear_2048, n & 2047);
+    const V p = s + s * ((steps - whole) * 0.00033850805268231294);
+    r = from_bits<V>(bits(p) + (n >> 11 << 52));
+    return no_ordinary_base(a) | magnitude_from(x, 0x4086232B);  // 708.396
+  }
+};
+
+/// The same in single precision, by polynomials. Those of e^t differ between the two functions.
+template <bool one_exponent>
+struct FastFloatPower : HighFloatPower {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    const auto [f, k] = centre(a);
+    const V p = horner(f, 0.16719454526901245f, -0.18974027037620544f, 0.19861888885498047f,
+                       -0.24908088147640228f, 0.3333512246608734f, -0.5f) *
+                    f * f +
+                f;
+    const V x = (k * 0.693145751953125f + (k * 1.428606765330187e-06f + p)) * b;
+    constexpr Reduction<float> by_ln2 = {0, 1.4426950216293335f, 0x1.8p23f, 0.6931471824645996f, 0};
+    const auto [t, n] = reduce<by_ln2>(x);
+    const V q = one_exponent ? horner(t, 0.16817329823970795f, 0.5050233006477356f,
+                                      0.9999396204948425f, 0.9999244809150696f)
+                             : horner(t, 0.16541928052902222f, 0.5037053823471069f,
+                                      1.0001180171966553f, 1.0f);
+    r = from_bits<V>(bits(q) + (n << 23));
+    return no_ordinary_base(a) | magnitude_from(x, 0x42AE9A01);  // above 87.3
+  }
+};
+
+template <class Formula>
+struct Power : Formula {
+  static constexpr bool is_double = std::is_base_of_v<HighPower, Formula>;
+  static constexpr const char* name = is_double ? "vdPow" : "vsPow";
+};
+template <class Formula>
+struct PowerWithOne : Formula {
+  static constexpr bool is_double = std::is_base_of_v<HighPower, Formula>;
+  static constexpr const char* name = is_double ? "vdPowx" : "vsPowx";
+  static constexpr bool one_second = true;
+};
+
+// ---- One exponent for the whole array ----
+
+enum Slot { la, ha, ep };
+
+/// Exponents with functions of their own, which report under their own names.
+template <class Real>
+struct OwnFunction {
+  Real exponent;
+  void (*const* kernels)(int32_t, const Real*, Real*);
+};
+constexpr OwnFunction<double> own_functions_d[] = {
+    {-1, ozr_efn_kernel_dInv_ttab},
+    {0.5, ozr_efn_kernel_dSqrt_ttab},
+    {-0.5, ozr_efn_kernel_dInvSqrt_ttab},
+    {0x1.5555555555555p-2, ozr_efn_kernel_dCbrt_ttab},
+    {-0x1.5555555555555p-2, ozr_efn_kernel_dInvCbrt_ttab},
+    {0x1.5555555555555p-1, ozr_efn_kernel_dPow2o3_ttab},
+    {1.5, ozr_efn_kernel_dPow3o2_ttab}};
+constexpr OwnFunction<float> own_functions_s[] = {{-1, ozr_efn_kernel_sInv_ttab},
+                                                  {0.5f, ozr_efn_kernel_sSqrt_ttab},
+                                                  {-0.5f, ozr_efn_kernel_sInvSqrt_ttab},
+                                                  {0x1.555556p-2f, ozr_efn_kernel_sCbrt_ttab},
+                                                  {-0x1.555556p-2f, ozr_efn_kernel_sInvCbrt_ttab},
+                                                  {0x1.555556p-1f, ozr_efn_kernel_sPow2o3_ttab},
+                                                  {1.5f, ozr_efn_kernel_sPow3o2_ttab}};
+
+template <int exponent, bool balanced>
+struct Product {
+  template <class V>
+  static void ordinary(V a, V& r) {
+    const V square = a * a;
+    if constexpr (exponent == 2) r = square;
+    if constexpr (exponent == 3) r = square * a;
+    if constexpr (exponent == 4) r = balanced ? square * square : square * a * a;
+  }
+};
+
+template <Slot slot, class General, class Real>
+void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
+  constexpr bool is_double = std::is_same_v<Real, double>;
+  if (b == 1) {
+    if (n > 0) std::memmove(r, a, sizeof *r * static_cast<size_t>(n));
+    return;
+  }
+  const auto& own_functions = []() -> auto& {
+    if constexpr (is_double)
+      return own_functions_d;
+    else
+      return own_functions_s;
+  }
+  ();
+  for (const auto& [exponent, kernels] : own_functions)
+    if (b == exponent) return kernels[slot](n, a, r);
+
+  const Real size = magnitude(b);
+  const bool multiplied = slot == ha ? b == 2 : size == 2 || size == 3 || size == 4;
+  if (!multiplied) return kernel<PowerWithOne<General>>(n, a, b, r);
+  if (size == 2) kernel<Product<2, false>>(n, a, r);
+  if (size == 3) kernel<Product<3, false>>(n, a, r);
+  if (size == 4) kernel<Product<4, !is_double && slot == la>>(n, a, r);
+  if (b < 0) own_functions[0].kernels[ha](n, r, r);
+}
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Pow, kernel<Power<HighPower>>, kernel<Power<HighPower>>,
+                    kernel<Power<FastPower>>, 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Pow, kernel<Power<HighFloatPower>>, kernel<Power<HighFloatPower>>,
+                    kernel<Power<FastFloatPower<false>>>, 24.59f, 24.87f, 11.64f)
+OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, HighPower>), (power_with_one<ha, HighPower>),
+                    (power_with_one<ep, FastPower>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloatPower>),
+                    (power_with_one<ha, HighFloatPower>),
+                    (power_with_one<ep, FastFloatPower<true>>), 23.96f, 24.01f, 11.64f)
+
+}  // namespace ozr

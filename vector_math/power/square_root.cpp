@@ -1,0 +1,111 @@
+// sqrt(x) and 1/sqrt(x) for doubles and floats.
+//
+// The processor's roots are correctly rounded, at every level. Inverse roots refine its estimate y
+// of 1/sqrt(m), x = 4^k m, 1 <= m < 4:
+//
+//   e = m y^2 - 1,   1/sqrt(m) = y (1 + e)^(-1/2) = y - y e/2 + 3 y e^2/8 - ...
+//
+// where y has so few bits that its square, and the square times the high part of m, are exact.
+// Floats take the same way in double precision; their fastest level is the estimate itself.
+#include <limits>
+
+#include "vector_math/control/function_record.h"
+#include "vector_math/control/kernel.h"
+
+namespace ozr {
+namespace {
+
+template <class Real>
+struct Root {
+  static constexpr const char* name = std::is_same_v<Real, double> ? "vdSqrt" : "vsSqrt";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = square_root(x);
+    return test_tops([](auto top) { return top < 0; }, x);
+  }
+
+  static int32_t special(Real x, Real& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    // Where subnormal numbers are read as zeros, that includes them.
+    if (x == 0) return r = with_sign_of(x, Real{0}), EFN_STATUS_OK;
+    return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+  }
+};
+
+/// For positive normal numbers.
+template <class V>
+V inverse_root(V x) {
+  constexpr uint64_t exponent = uint64_t{1} << 52;
+  constexpr auto keep = [](int places) { return ~uint64_t{0} << (53 - places); };
+  const BitsOf<V> b = bits(x);
+  const V m = from_bits<V>(((b & (2 * exponent - 1)) ^ exponent) + bits(1.0));
+  const V scale = from_bits<V>(1534 * exponent - ((b - exponent) >> 53 << 52));
+
+  const V y = from_bits<V>(bits(inverse_root_estimate(m)) & keep(13)), square = y * y;
+  const V high = from_bits<V>(bits(m) & keep(27));
+  const V e = (m - high) * square + (high * square - 1.0);
+  const V p = horner(e, -63.0 / 256, 35.0 / 128, -5.0 / 16, 3.0 / 8, -0.5) * e;
+  return (p * y + y) * scale;
+}
+
+template <class Real>
+struct InverseRoot {
+  static constexpr bool is_double = std::is_same_v<Real, double>;
+  static constexpr const char* name = is_double ? "vdInvSqrt" : "vsInvSqrt";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    if constexpr (is_double) {
+      r = inverse_root(x);
+    } else {
+      const auto refined = [](auto m, auto y) {
+        const auto e = m * y * y - 1.0;
+        return y + y * (e * (0.375 * e - 0.5));
+      };
+      r = in_double(refined, x, inverse_root_estimate(x));
+    }
+    return not_normal(x);
+  }
+  template <class V>
+  static MaskOf<V> not_normal(V x) {
+    using Limits = std::numeric_limits<Real>;
+    return top_outside(x, top_of(Limits::min()), top_of(Limits::max()));
+  }
+
+  static int32_t special(Real x, Real& r) {
+    constexpr Real infinity = std::numeric_limits<Real>::infinity();
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    // A subnormal float that is read as a zero counts as one; a double does not.
+    if (is_double ? is_zero(x) : x == 0) return r = with_sign_of(x, infinity), EFN_STATUS_SING;
+    if (top_of(x) < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+    if (x == infinity) return r = 0, EFN_STATUS_OK;
+    if constexpr (is_double) {
+      const double scaled = x * 0x1p54;
+      r = scaled == 0 ? infinity : inverse_root(scaled) * 0x1p27;
+    } else {
+      r = static_cast<float>(1 / square_root(double{x}));
+    }
+    return EFN_STATUS_OK;
+  }
+};
+
+struct FastFloatInverseRoot : InverseRoot<float> {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = inverse_root_estimate(x), not_normal(x);
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Sqrt, kernel<Root<double>>, kernel<Root<double>>, kernel<Root<double>>,
+                    13.97f, 17.54f, 10.41f)
+OZR_VECTOR_FUNCTION(s, Sqrt, kernel<Root<float>>, kernel<Root<float>>, kernel<Root<float>>, 2.58f,
+                    5.55f, 2.07f)
+OZR_VECTOR_FUNCTION(d, InvSqrt, kernel<InverseRoot<double>>, kernel<InverseRoot<double>>,
+                    kernel<InverseRoot<double>>, 11.26f, 13.53f, 11.26f)
+OZR_VECTOR_FUNCTION(s, InvSqrt, kernel<InverseRoot<float>>, kernel<InverseRoot<float>>,
+                    kernel<FastFloatInverseRoot>, 2.29f, 3.91f, 1.33f)
+
+}  // namespace ozr
