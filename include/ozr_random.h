@@ -113,6 +113,35 @@ OZR_BASIC_GENERATOR(MT2203)
 OZR_BASIC_GENERATOR(SFMT19937)
 OZR_BASIC_GENERATOR(TRNG)
 
+OZR_BASIC_GENERATOR(iAbstract)
+OZR_BASIC_GENERATOR(dAbstract)
+OZR_BASIC_GENERATOR(sAbstract)
+
+/* Abstract streams deliver numbers that the caller makes: words, or numbers between a and b. The
+ * buffer of n numbers is a ring. When it is empty, the callback writes at least *nmin and at most
+ * *nmax new numbers from position *idx on and returns their count. */
+typedef int32_t rsgiAbstractCallback(rsgStreamState* stream, int32_t* n, uint32_t* buffer,
+                                     int32_t* nmin, int32_t* nmax, int32_t* idx);
+typedef int32_t rsgdAbstractCallback(rsgStreamState* stream, int32_t* n, double* buffer,
+                                     int32_t* nmin, int32_t* nmax, int32_t* idx);
+typedef int32_t rsgsAbstractCallback(rsgStreamState* stream, int32_t* n, float* buffer,
+                                     int32_t* nmin, int32_t* nmax, int32_t* idx);
+OZR_EXPORT int32_t __rsgiNewAbstractStream(rsgStreamState** stream, int32_t n, uint32_t* ibuf,
+                                           rsgiAbstractCallback* icallback);
+OZR_EXPORT int32_t __rsgdNewAbstractStream(rsgStreamState** stream, int32_t n, double* dbuf,
+                                           double a, double b, rsgdAbstractCallback* dcallback);
+OZR_EXPORT int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, float* sbuf, float a,
+                                           float b, rsgsAbstractCallback* scallback);
+
+/* Saved streams go on where the saved one stood. A negative length says that the file's name ends
+ * with a zero. Memory must hold __rsgGetStreamSize bytes. */
+OZR_EXPORT int32_t __rsgSaveStreamF(const rsgStreamState* stream, const char* fname,
+                                    int32_t fnamelen);
+OZR_EXPORT int32_t __rsgLoadStreamF(rsgStreamState** stream, const char* fname, int32_t fnamelen);
+OZR_EXPORT int32_t __rsgSaveStreamM(const rsgStreamState* stream, char* memptr);
+OZR_EXPORT int32_t __rsgLoadStreamM(rsgStreamState** stream, const char* memptr);
+OZR_EXPORT int32_t __rsgGetStreamSize(const rsgStreamState* stream);
+
 /* Whether the processor has random numbers of its own, which TRNG delivers. */
 OZR_EXPORT int32_t __rsgCPUisRDRAND(void);
 
@@ -130,6 +159,9 @@ OZR_EXPORT void __rsgiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, ui
 OZR_BASIC_GENERATOR(Sobol)
 OZR_BASIC_GENERATOR(Niederr)
 #undef OZR_BASIC_GENERATOR
+
+/* ln |Gamma(x)|; infinite at the poles. */
+OZR_EXPORT double __rsgdLGamma(double x);
 
 /* Scalar functions. The logarithm of 0 is that of the least positive number. */
 OZR_EXPORT double __rsgdFloor(double x);

@@ -43,6 +43,13 @@ inline int32_t add_chunk(rsgStreamState* stream, ChunkId id, const uint64_t* key
   return status;
 }
 
+/// The chunk whose data __rsgSearchChunk finds.
+inline const rsgChunk* find_chunk(const rsgStreamState* stream, ChunkId id) {
+  const rsgChunk* chunk = stream->chunks;
+  while (chunk != nullptr && chunk->id != id) chunk = chunk->next;
+  return chunk;
+}
+
 /// The stream's own chunk of that id; chunks shared with other streams don't count.
 inline rsgChunk* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
   rsgChunk* chunk = stream->chunks;

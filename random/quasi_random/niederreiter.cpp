@@ -14,6 +14,7 @@
 #include "random/quasi_random/point_sequence.h"
 #include "random/quasi_random/polynomials.h"
 #include "random/stream_data.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -121,6 +122,16 @@ int32_t draw(rsgStreamState* stream, int32_t n, Arguments... arguments) {
 }
 
 }  // namespace
+
+bool check_niederreiter(rsgStreamState* stream) {
+  const rsgChunk* chunk = find_chunk(stream, niederreiter_sequence);
+  const PointState* state = sequence_of(stream).state;
+  const int64_t dimension = state->Dimension;
+  const bool fits =
+      chunk == nullptr ? dimension <= most_dimensions : chunk->size >= 132 * dimension;
+  return fits && is_sound(*state);
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngNiederrInitStream(int32_t method, rsgStreamState* stream, int32_t n,

@@ -25,6 +25,13 @@ struct PointState {
   uint32_t Remaining;         // coordinates of the current point still to come, unless it is whole
 };
 
+/// Whether dimension and place in the point are possible, as far as the state tells.
+inline bool is_sound(const PointState& state) {
+  return state.Dimension >= 1 && state.SelectedDimension >= -1 &&
+         state.SelectedDimension < state.Dimension &&
+         state.Remaining < static_cast<uint32_t>(state.Dimension);
+}
+
 /// A stream's sequence, wherever its numbers are kept.
 struct PointSequence {
   PointState* state;

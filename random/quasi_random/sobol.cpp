@@ -15,6 +15,7 @@
 #include "random/quasi_random/point_sequence.h"
 #include "random/quasi_random/polynomials.h"
 #include "random/stream_data.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -149,6 +150,18 @@ int32_t create(SobolState* state, int32_t n, const uint32_t* params) {
 }
 
 }  // namespace
+
+bool check_sobol(rsgStreamState* stream) {
+  const rsgChunk* directions = find_chunk(stream, sobol_directions);
+  const rsgChunk* point = find_chunk(stream, sobol_point);
+  const PointState* state = sequence_of(stream).state;
+  const int64_t dimension = state->Dimension;
+  const bool fits = directions == nullptr || point == nullptr
+                        ? dimension <= most_dimensions
+                        : directions->size >= 128 * dimension && point->size >= 4 * dimension;
+  return fits && is_sound(*state);
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngSobolInitStream(int32_t method, rsgStreamState* stream, int32_t n,

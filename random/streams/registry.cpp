@@ -19,9 +19,9 @@ rsgBrngProperties __RegBrngsNew[512] = {
     OZR_GENERATOR(Niederr, 43280, 10498, 0, 4, 32),
     OZR_GENERATOR(MT19937, 2520, 625, 1, 4, 32),
     OZR_GENERATOR(MT2203, 312, 70, 1, 4, 32),
-    {},
-    {},
-    {},
+    OZR_GENERATOR(iAbstract, 48, 0, 1, 4, 32),
+    OZR_GENERATOR(dAbstract, 64, 0, 1, 4, 32),
+    OZR_GENERATOR(sAbstract, 56, 0, 1, 4, 32),
     OZR_GENERATOR(SFMT19937, 2536, 625, 1, 16, 128),
     OZR_GENERATOR(TRNG, 24, 1, 1, 4, 32),
 };

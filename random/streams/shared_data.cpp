@@ -2,8 +2,8 @@
 
 #include <x86intrin.h>
 
-#include <atomic>
 #include <cstring>
+#include <mutex>
 
 #include "frame/bindings.h"
 
@@ -19,18 +19,8 @@ struct SharedDataTable {
   rsgGlobRODataEntry entries[most_entries];
   uint32_t sizes[most_entries];  // of the data; 0 where it is unknown
   uint32_t count;
-  std::atomic_flag lock;
+  std::mutex mutex;
 } table;
-
-class TableLock {
- public:
-  TableLock() {
-    while (table.lock.test_and_set(std::memory_order_acquire)) _mm_pause();
-  }
-  ~TableLock() { table.lock.clear(std::memory_order_release); }
-  TableLock(const TableLock&) = delete;
-  TableLock& operator=(const TableLock&) = delete;
-};
 
 /// The key's entry; null also for the key of two zeros, which is none.
 rsgGlobRODataEntry* find(uint64_t key0, uint64_t key1) {
@@ -67,7 +57,7 @@ void drop(rsgGlobRODataEntry& entry) {
 
 void share_data(rsgChunk& chunk) {
   if ((chunk.key0 | chunk.key1) == 0) return;
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* entry = find(chunk.key0, chunk.key1);
   if (entry == nullptr && table.count < most_entries_of_chunks) {
     append(chunk.key0, chunk.key1, chunk.data, chunk.size);
@@ -81,14 +71,14 @@ void share_data(rsgChunk& chunk) {
 }
 
 bool add_reference(const rsgChunk& chunk) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* entry = entry_of(chunk);
   if (entry != nullptr) ++entry->refCount;
   return entry != nullptr;
 }
 
 bool drop_reference(const rsgChunk& chunk) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* entry = entry_of(chunk);
   if (entry != nullptr) drop(*entry);
   return entry != nullptr;
@@ -97,10 +87,9 @@ bool drop_reference(const rsgChunk& chunk) {
 }  // namespace ozr
 
 using ozr::table;
-using ozr::TableLock;
 
 int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* found = ozr::find(key);
   if (found == nullptr) return -3000;
   *entry = found;
@@ -109,14 +98,14 @@ int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t
 
 int32_t __rsgCreateGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key,
                                         void* data) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   if (table.count == ozr::most_entries) return -3001;
   *entry = ozr::append(key[0], key[1], data, 0);
   return 0;
 }
 
 void __rsgRegisterGlobRODataReference(rsgChunk* chunk, const uint64_t* key) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* entry = ozr::find(key);
   if (entry == nullptr) return;
   ++entry->refCount;
@@ -124,12 +113,12 @@ void __rsgRegisterGlobRODataReference(rsgChunk* chunk, const uint64_t* key) {
 }
 
 void __rsgUnregisterGlobRODataReference(const uint64_t* key) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   if (rsgGlobRODataEntry* entry = ozr::find(key); entry != nullptr) ozr::drop(*entry);
 }
 
 int32_t __rsgGenerateNewGlobalRODataTableEntryId(uint64_t* key, const void* data) {
-  const TableLock lock;
+  const std::lock_guard lock(table.mutex);
   key[1] = reinterpret_cast<uint64_t>(data);
   do { key[0] = __rdtsc(); } while (ozr::find(key) != nullptr);
   return 0;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ozr_random.h"
+#include "ozr_vector_math.h"
 
 namespace {
 
@@ -78,6 +79,30 @@ TEST(CovarianceHelpers, EnlargesTheDiagonalOfOthers) {
   }
   double negative = -1;
   EXPECT_EQ(__rsgdTestCovRank(1, &negative), -4033);
+}
+
+TEST(LogGamma, KnownValues) {
+  const double cases[][2] = {{1, 0},
+                             {2, 0},
+                             {-2.6, -0.11801163280539748},
+                             {-2.7476826467274127, 1.733509244024501e-16},
+                             {-14.99999999999923, -0.0057972644039529665},
+                             {-15.5, -28.133024629191414},
+                             {-17.5, -33.798585891027415},
+                             {-600.5, -3244.32969497413},
+                             {5e-324, 744.4400719213812},
+                             {-5e-324, 744.4400719213812},
+                             {-3, infinity},
+                             {-0.0, infinity},
+                             {-infinity, infinity},
+                             {2.56e305, infinity}};
+  _efnClearErrStatus();
+  for (const auto& [x, expected] : cases) {
+    const double r = __rsgdLGamma(x);
+    EXPECT_TRUE(r == expected || std::fabs(r - expected) <= 0x1p-52 * std::fabs(expected))
+        << x << ": " << r;
+  }
+  EXPECT_EQ(_efnGetErrStatus(), 0);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 // Since 2^31 = 1 mod m, a product has the same residue as the sum of its low 31 bits and the rest.
 // Eight elements at a time are multiplied by A^8.
 #include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -67,6 +68,12 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 }
 
 }  // namespace
+
+bool check_mcg31m1(rsgStreamState* stream) {
+  const auto& [header, x, multiplier] = *reinterpret_cast<MCG31M1State*>(stream);
+  return x > 0 && x < modulus && multiplier > 0 && multiplier < modulus;
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngMCG31M1InitStream(int32_t method, rsgStreamState* stream, int32_t n,

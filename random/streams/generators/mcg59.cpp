@@ -3,6 +3,7 @@
 // The eight elements x, A x ... A^7 x move on together, each by A^8, so that no product waits for
 // the one before.
 #include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -53,6 +54,12 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 }
 
 }  // namespace
+
+bool check_mcg59(rsgStreamState* stream) {
+  const auto& [header, x, multiplier] = *reinterpret_cast<MCG59State*>(stream);
+  return x > 0 && x <= mask && multiplier <= mask;
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngMCG59InitStream(int32_t method, rsgStreamState* stream, int32_t n,

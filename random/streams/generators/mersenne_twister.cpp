@@ -9,6 +9,7 @@
 // The members of the MT2203 family differ in the matrix word and the tempering masks.
 #include "random/streams/generators/generator.h"
 #include "random/streams/generators/mt2203_parameters.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -115,6 +116,15 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 }
 
 }  // namespace
+
+template <class State>
+static bool has_position(rsgStreamState* stream) {
+  const int32_t position = reinterpret_cast<State*>(stream)->position;
+  return position >= 0 && position <= State::size;
+}
+bool check_mt19937(rsgStreamState* stream) { return has_position<MT19937State>(stream); }
+bool check_mt2203(rsgStreamState* stream) { return has_position<MT2203State>(stream); }
+
 }  // namespace ozr
 
 using ozr::MT19937State;

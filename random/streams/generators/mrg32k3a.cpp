@@ -10,6 +10,7 @@
 // Long requests take steps of 16, by the first row of the 16th power of a recurrence's matrix: two
 // elements then fit a register and none waits for the one before.
 #include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -134,6 +135,15 @@ uint32_t inner_product(const uint32_t (&a)[3], uint32_t b0, uint32_t b1, uint32_
 }
 
 }  // namespace
+
+bool check_mrg32k3a(rsgStreamState* stream) {
+  const auto& [header, x, y] = *reinterpret_cast<MRG32K3AState*>(stream);
+  const auto are_residues = [](const uint32_t(&v)[3], uint32_t m) {
+    return v[0] < m && v[1] < m && v[2] < m && (v[0] | v[1] | v[2]) != 0;
+  };
+  return are_residues(x, modulus(x_step)) && are_residues(y, modulus(y_step));
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngMRG32K3AInitStream(int32_t method, rsgStreamState* stream, int32_t n,

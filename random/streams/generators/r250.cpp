@@ -3,6 +3,7 @@
 // S. Kirkpatrick and E. P. Stoll, A very fast shift-register sequence random number generator,
 // 1981.
 #include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -50,6 +51,12 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 }
 
 }  // namespace
+
+bool check_r250(rsgStreamState* stream) {
+  const auto& [header, x, oldest, partner] = *reinterpret_cast<R250State*>(stream);
+  return oldest >= 0 && oldest < size && partner == (oldest + size - lag) % size;
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngR250InitStream(int32_t method, rsgStreamState* stream, int32_t n,

@@ -13,6 +13,7 @@
 #include <cstddef>
 
 #include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {
@@ -112,6 +113,14 @@ void seed(SFMT19937State& state, int32_t n, const uint32_t* seeds) {
 }
 
 }  // namespace
+
+bool check_sfmt19937(rsgStreamState* stream) {
+  const auto& state = *reinterpret_cast<SFMT19937State*>(stream);
+  return state.position >= 0 && state.position <= 4 * size && state.position % 4 == 0 &&
+         state.next_pending >= 0 && state.next_pending <= state.pending_count &&
+         state.pending_count <= 3;
+}
+
 }  // namespace ozr
 
 using ozr::SFMT19937State;

@@ -10,6 +10,7 @@
 // a x / m lies 1/m > 2^-24 or more from any integer, while the quotient x * (a / m), below 2^24, is
 // wrong by less than 2^-26. So it may be rounded in any direction before it is cut.
 #include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
 #include "random/streams/generators/wichmann_hill_parameters.h"
 
 namespace ozr {
@@ -95,6 +96,16 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 }
 
 }  // namespace
+
+bool check_wichmann_hill(rsgStreamState* stream) {
+  const auto& [header, x, multipliers] = *reinterpret_cast<WichmannHillState*>(stream);
+  for (int j = 0; j < components; ++j) {
+    const uint32_t m = rsg_WHModulusTable[member_of(stream)][j];
+    if (x[j] == 0 || x[j] >= m || multipliers[j] == 0 || multipliers[j] >= m) return false;
+  }
+  return true;
+}
+
 }  // namespace ozr
 
 int32_t __rsgBRngWHInitStream(int32_t method, rsgStreamState* stream, int32_t n,

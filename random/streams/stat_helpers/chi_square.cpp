@@ -14,11 +14,9 @@ namespace ozr {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr double precision = 1e-15;
 
-static double log_gamma(double a) { return accurate(ozr_efn_kernel_dLGamma_ttab, a); }
-
 /// f as above, or 0 when it would be subnormal.
 static double leading_factor(double a, double x) {
-  const double logarithm = accurate(ozr_efn_kernel_dLn_ttab, x) * a - x - log_gamma(a);
+  const double logarithm = accurate(ozr_efn_kernel_dLn_ttab, x) * a - x - __rsgdLGamma(a);
   return logarithm < -708 ? 0 : accurate(ozr_efn_kernel_dExp_ttab, logarithm);
 }
 
@@ -56,7 +54,7 @@ static double guess(double a, double p) {
   const double normal = accurate(ozr_efn_kernel_dCdfNormInv_ttab, p);
   const double root = 1 - 1 / (9 * a) + normal / (3 * std::sqrt(a));
   if (root > 0.5) return a * root * root * root;
-  const double logarithm = accurate(ozr_efn_kernel_dLn_ttab, p) + log_gamma(a + 1);
+  const double logarithm = accurate(ozr_efn_kernel_dLn_ttab, p) + __rsgdLGamma(a + 1);
   return accurate(ozr_efn_kernel_dExp_ttab, logarithm / a);
 }
 

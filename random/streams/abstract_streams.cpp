@@ -1,0 +1,207 @@
+// Abstract streams: numbers of the caller's making. The caller's buffer is a ring; when everything
+// in it has been delivered, the callback fills it again.
+#include <algorithm>
+#include <mutex>
+#include <type_traits>
+
+#include "random/streams/generators/generator.h"
+#include "random/streams/loaded_states.h"
+#include "random/streams/registry.h"
+
+namespace ozr {
+namespace {
+
+template <class Number>
+using Callback = int32_t(rsgStreamState* stream, int32_t* n, Number* buffer, int32_t* nmin,
+                         int32_t* nmax, int32_t* idx);
+
+template <class Number>
+struct AbstractState {
+  rsgStreamState stream;
+  int32_t bufferSize;
+  int32_t readIndex;  // the first unread number
+  int32_t freeCount;  // the others are unread
+  Number lower, upper;
+  Number* buffer;
+  Callback<Number>* callback;
+};
+template <>
+struct AbstractState<uint32_t> {
+  rsgStreamState stream;
+  int32_t bufferSize, readIndex, freeCount;
+  uint32_t* buffer;
+  Callback<uint32_t>* callback;
+};
+static_assert(sizeof(AbstractState<uint32_t>) == 48 && sizeof(AbstractState<double>) == 64 &&
+              sizeof(AbstractState<float>) == 56);
+
+// ---- The buffers and callbacks of this process ----
+
+/// What constructors were given last. A saved stream is believed to belong to this process only
+/// when it stands here.
+struct Given {
+  int32_t generator, size;
+  const void* buffer;
+  const void* callback;
+  bool operator==(const Given&) const = default;
+};
+struct {
+  Given entries[256];
+  uint32_t next;
+  std::mutex mutex;
+} given;
+
+template <class Number>
+Given given_to(const AbstractState<Number>& state) {
+  return {state.stream.brngId, state.bufferSize, state.buffer,
+          reinterpret_cast<const void*>(state.callback)};
+}
+
+void remember(const Given& pair) {
+  const std::lock_guard lock(given.mutex);
+  if (std::find(std::begin(given.entries), std::end(given.entries), pair) ==
+      std::end(given.entries))
+    given.entries[given.next++ % std::size(given.entries)] = pair;
+}
+
+template <class Number>
+bool check(rsgStreamState* stream) {
+  auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
+  const std::lock_guard lock(given.mutex);
+  const bool known = std::find(std::begin(given.entries), std::end(given.entries),
+                               given_to(state)) != std::end(given.entries);
+  if (!known) {
+    state.buffer = nullptr;
+    state.callback = nullptr;
+  }
+  const int32_t n = state.bufferSize;
+  return !known || n < 1 ||
+         (state.readIndex >= 0 && state.readIndex < n && state.freeCount >= 0 &&
+          state.freeCount <= n);
+}
+
+// ---- Making and drawing ----
+
+/// The parameters are the addresses of the constructor's arguments.
+template <class Number>
+int32_t start(int32_t method, rsgStreamState* stream, const uint32_t* params) {
+  if (method != 0) return refuse_to_move(method);
+  auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
+  const void* const* next = reinterpret_cast<const void* const*>(params);
+  state.bufferSize = *static_cast<const int32_t*>(*next++);
+  state.readIndex = 0;
+  state.freeCount = state.bufferSize;
+  state.buffer = static_cast<Number*>(const_cast<void*>(*next++));
+  if constexpr (std::is_floating_point_v<Number>) {
+    state.lower = *static_cast<const Number*>(*next++);
+    state.upper = *static_cast<const Number*>(*next++);
+  }
+  state.callback = reinterpret_cast<Callback<Number>*>(const_cast<void*>(*next));
+  remember(given_to(state));
+  return 0;
+}
+
+template <class Number, class... Bounds>
+int32_t create(rsgStreamState** stream, int32_t id, const int32_t& n, Number* buffer,
+               Callback<Number>* callback, const Bounds&... bounds) {
+  if (n == 0 || buffer == nullptr || callback == nullptr) return -3;
+  int32_t row, member;
+  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(id, &row, &member);
+  const int32_t status = __rsgAllocateStream(stream, table, id, row, member);
+  if (status < 0) return status;
+  const void* const params[] = {&n, buffer, static_cast<const void*>(&bounds)...,
+                                reinterpret_cast<const void*>(callback)};
+  return table[row].initEntry(0, *stream, 2 * static_cast<int32_t>(std::size(params)),
+                              reinterpret_cast<const uint32_t*>(params));
+}
+
+/// r[i] = transform(u) for the next n numbers u. Numbers delivered before a failure stay in r, but
+/// count as unread.
+template <class Number, class Transform>
+int32_t draw(rsgStreamState* stream, int32_t n, Number* r, Transform transform) {
+  auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
+  if (state.buffer == nullptr) return -5;
+  if (n <= 0) return 0;
+  const int32_t size = state.bufferSize;
+  if (size < 1) return -1120;
+  int32_t index = state.readIndex, unread = size - state.freeCount;
+  for (;;) {
+    while (n > 0 && unread > 0) {
+      const int32_t count = std::min({n, unread, size - index});
+      r = std::transform(state.buffer + index, state.buffer + index + count, r, transform);
+      index = (index + count) % size;
+      unread -= count;
+      n -= count;
+    }
+    if (n == 0) break;
+    // Copies: whatever the callback does to them, these stay right.
+    int32_t buffer_size = size, least = std::min(n, size), most = size, from = index;
+    unread = state.callback(stream, &buffer_size, state.buffer, &least, &most, &from);
+    if (unread < 0 || unread > size) return -1120;
+    if (unread == 0) return -1121;
+  }
+  state.readIndex = index;
+  state.freeCount = size - unread;
+  return 0;
+}
+
+template <class Real>
+int32_t draw_between(rsgStreamState* stream, int32_t n, Real* r, Real a, Real b) {
+  const auto& state = *reinterpret_cast<AbstractState<Real>*>(stream);
+  const Real lower = state.lower, scale = (b - a) / (state.upper - lower);
+  return draw(stream, n, r, [=](Real u) { return (u - lower) * scale + a; });
+}
+
+}  // namespace
+
+bool check_abstract(rsgStreamState* stream) {
+  const rsgInitEntry* entry = generator_of(stream).initEntry;
+  if (entry == __rsgBRngiAbstractInitStream) return check<uint32_t>(stream);
+  return entry == __rsgBRngdAbstractInitStream ? check<double>(stream) : check<float>(stream);
+}
+
+}  // namespace ozr
+
+int32_t __rsgiNewAbstractStream(rsgStreamState** stream, int32_t n, uint32_t* ibuf,
+                                rsgiAbstractCallback* icallback) {
+  return ozr::create(stream, 0xA00000, n, ibuf, icallback);
+}
+int32_t __rsgdNewAbstractStream(rsgStreamState** stream, int32_t n, double* dbuf, double a,
+                                double b, rsgdAbstractCallback* dcallback) {
+  return a >= b ? -3 : ozr::create(stream, 0xB00000, n, dbuf, dcallback, a, b);
+}
+int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, float* sbuf, float a, float b,
+                                rsgsAbstractCallback* scallback) {
+  return a >= b ? -3 : ozr::create(stream, 0xC00000, n, sbuf, scallback, a, b);
+}
+
+int32_t __rsgBRngiAbstractInitStream(int32_t method, rsgStreamState* stream, int32_t,
+                                     const uint32_t* params) {
+  return ozr::start<uint32_t>(method, stream, params);
+}
+int32_t __rsgBRngdAbstractInitStream(int32_t method, rsgStreamState* stream, int32_t,
+                                     const uint32_t* params) {
+  return ozr::start<double>(method, stream, params);
+}
+int32_t __rsgBRngsAbstractInitStream(int32_t method, rsgStreamState* stream, int32_t,
+                                     const uint32_t* params) {
+  return ozr::start<float>(method, stream, params);
+}
+
+int32_t __rsgiBRngiAbstract(rsgStreamState* stream, int32_t n, uint32_t* r) {
+  return ozr::draw(stream, n, r, [](uint32_t word) { return word; });
+}
+int32_t __rsgdBRngdAbstract(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
+  return ozr::draw_between(stream, n, r, a, b);
+}
+int32_t __rsgsBRngsAbstract(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
+  return ozr::draw_between(stream, n, r, a, b);
+}
+
+// A stream delivers the kind of numbers that it holds.
+int32_t __rsgsBRngiAbstract(rsgStreamState*, int32_t, float*, float, float) { return -1122; }
+int32_t __rsgdBRngiAbstract(rsgStreamState*, int32_t, double*, double, double) { return -1122; }
+int32_t __rsgiBRngdAbstract(rsgStreamState*, int32_t, uint32_t*) { return -1122; }
+int32_t __rsgsBRngdAbstract(rsgStreamState*, int32_t, float*, float, float) { return -1122; }
+int32_t __rsgiBRngsAbstract(rsgStreamState*, int32_t, uint32_t*) { return -1122; }
+int32_t __rsgdBRngsAbstract(rsgStreamState*, int32_t, double*, double, double) { return -1122; }
