@@ -11,7 +11,7 @@ import textwrap
 
 TITLE = '// Largest errors measured, in units in the last place; of the fastest level, relative:'
 RESULT = re.compile(r'^([sdcz][A-Z]\w*) +(LA|HA|EP) (2\^)?([-\d.e+]+)(?: ulp)? at (.*)$', re.M)
-FUNCTION = re.compile(r'OZR_(?:VECTOR|ONE_KERNEL)_FUNCTION\((\w), (\w+),')
+FUNCTION = re.compile(r'OZR_\w+\((\w), (\w+),')
 
 
 def measure(folder):

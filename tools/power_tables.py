@@ -26,9 +26,6 @@ header.table('The same rounded to one part.', 'double', 'log2_fast_1024',
 header.table('2^(j/128) and its rounding error.', 'double', 'exp2_parts_128',
              [split(mpf(2)**(mpf(j) / 128), lambda x: rounded(x, 'double')) for j in range(128)])
 
-header.table('-ln(r / 1024) for whole r from 512 on; up to 724 that of r / 512.', 'double',
-             'ln_of_reciprocal', [rounded(mp.log(mpf(1024 if r > 724 else 512) / r), 'double')
-                                  for r in range(512, 1025)])
 # With this factor a straight line between two entries errs as much upwards as downwards.
 centre = mpf(0.99999999283948049)
 header.table('2^(j/2048), scaled to the middle of the error of linear interpolation.', 'double',

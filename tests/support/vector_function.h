@@ -22,26 +22,13 @@
 #include <vector>
 
 #include "ozr_vector_math.h"
+#include "vector_math/control/kernel.h"
 
 namespace test {
 
 // ---- Elements and their parts ----
 
-template <class T>
-struct ElementTraits {
-  using Real = T;
-  static constexpr int parts = 1;
-};
-template <>
-struct ElementTraits<ozrComplexFloat> {
-  using Real = float;
-  static constexpr int parts = 2;
-};
-template <>
-struct ElementTraits<ozrComplexDouble> {
-  using Real = double;
-  static constexpr int parts = 2;
-};
+using ozr::ElementTraits;
 template <class T>
 using RealPart = typename ElementTraits<T>::Real;
 /// An element, or a reference value of it, as its real numbers.

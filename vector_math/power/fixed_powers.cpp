@@ -7,6 +7,16 @@
 //
 // The second factor comes from a table, in two parts, the third from the binomial series. One
 // kernel serves all levels; floats need fewer terms.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dCbrt: 0.5 at 0x1.3370f6ef882d9p+2
+//   sCbrt: 0.5 at -0x1.ff72bcp+41
+//   dInvCbrt: 0.5 at 0x1.443506585b178p+750
+//   sInvCbrt: 0.5 at 0x1.27ee58p+14
+//   dPow2o3: 0.51 at -0x1.688635abf7e83p-43
+//   sPow2o3: 0.5 at 0x1.4bf296p+94
+//   dPow3o2: 0.52 at 0x1.8c20e9f54e08dp-116
+//   sPow3o2: 0.5 at 0x1.ffff92p+81
 #include <limits>
 
 #include "vector_math/control/function_record.h"
@@ -139,17 +149,17 @@ struct FixedPower {
 
 }  // namespace
 
-#define OZR_FIXED_POWER(P, T, NAME, F, ...)                                        \
+#define OZR_FIXED_POWER(P, NAME, T, F, ...)                                        \
   OZR_VECTOR_FUNCTION(P, NAME, kernel<FixedPower<F, T>>, kernel<FixedPower<F, T>>, \
                       kernel<FixedPower<F, T>>, __VA_ARGS__)
-OZR_FIXED_POWER(d, double, Cbrt, CubeRoot, 18.95f, 22.91f, 18.95f)
-OZR_FIXED_POWER(s, float, Cbrt, CubeRoot, 7.33f, 10.81f, 5.43f)
-OZR_FIXED_POWER(d, double, InvCbrt, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
-OZR_FIXED_POWER(s, float, InvCbrt, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
-OZR_FIXED_POWER(d, double, Pow2o3, Power2o3, 20.6f, 23.3f, 15.2f)
-OZR_FIXED_POWER(s, float, Pow2o3, Power2o3, 7.62f, 11.5f, 5.64f)
-OZR_FIXED_POWER(d, double, Pow3o2, Power3o2, 18.85f, 22.3f, 15.21f)
-OZR_FIXED_POWER(s, float, Pow3o2, Power3o2, 3.95f, 7.12f, 2.68f)
+OZR_FIXED_POWER(d, Cbrt, double, CubeRoot, 18.95f, 22.91f, 18.95f)
+OZR_FIXED_POWER(s, Cbrt, float, CubeRoot, 7.33f, 10.81f, 5.43f)
+OZR_FIXED_POWER(d, InvCbrt, double, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
+OZR_FIXED_POWER(s, InvCbrt, float, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
+OZR_FIXED_POWER(d, Pow2o3, double, Power2o3, 20.6f, 23.3f, 15.2f)
+OZR_FIXED_POWER(s, Pow2o3, float, Power2o3, 7.62f, 11.5f, 5.64f)
+OZR_FIXED_POWER(d, Pow3o2, double, Power3o2, 18.85f, 22.3f, 15.21f)
+OZR_FIXED_POWER(s, Pow3o2, float, Power3o2, 3.95f, 7.12f, 2.68f)
 #undef OZR_FIXED_POWER
 
 }  // namespace ozr

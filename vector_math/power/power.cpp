@@ -10,6 +10,12 @@
 // in two parts. Floats take the same way in double precision, with one part.
 //
 // The fastest levels compute e^(b ln a) in the precision of the array.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dPow: 0.51 at 0x1.0119a8a7ada8fp+0, -0x1.a9bac164e6b6cp+15, fastest 2^-24.6 at
+//     0x1.fb70dda542738p-1, 0x1.0ae42c44d2c2cp+16
+//   sPow: 0.5 at 0x1.246d46p-21, -0x1.d58b48p+0, fastest 2^-12.6 at 0x1.60185ap-2,
+//     0x1.c3e2e8p+4
 #include <cstring>
 #include <limits>
 
@@ -18,6 +24,7 @@
 #include "vector_math/control/two_part.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
+#include "vector_math/exp_log/log1p_tables.h"
 #include "vector_math/exp_log/natural_log.h"
 #include "vector_math/power/power_tables.h"
 
@@ -184,7 +191,7 @@ struct FastPower : HighPower {
     const V bias = select<V>(reciprocal > 724.0, all_lanes<V>(1023.0), all_lanes<V>(1022.0));
     const V k = whole_number<V>(bits(a) >> 52) - bias;
     const V log = ((z + (0.33333333333308374 * z - 0.49999999999988803) * (z * z)) +
-                   look_up<V>(ln_of_reciprocal, (index & 0x7FF) - 512)) +
+                   look_up<V>(log1p_fast_512, (index & 0x7FF) - 512)) +
                   k * 0.69314718055994529;
     const V x = log * b, steps = x * 2954.639443740597;
     const auto [whole, n] = round_by_adding(steps - 0.5, 0x1.8p52);

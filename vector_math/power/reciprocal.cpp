@@ -1,4 +1,9 @@
 // 1/x and x^2 for doubles and floats: one correctly rounded operation at every level.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dInv: 0.5 at -0x1.4030daefb16bdp+854
+//   sInv: 0.5 at -0x1.0f988ap+25
+//   dSqr: 0.5 at 0x1.ea6e3b4ff9696p-151
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

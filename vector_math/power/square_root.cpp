@@ -7,6 +7,12 @@
 //
 // where y has so few bits that its square, and the square times the high part of m, are exact.
 // Floats take the same way in double precision; their fastest level is the estimate itself.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dSqrt: 0.5 at 0x1.edba3660ab185p-345
+//   sSqrt: 0.5 at 0x1.fffff6p+13
+//   dInvSqrt: 0.5 at 0x1.1a8000d5dbadep-690
+//   sInvSqrt: 0.5 at 0x1.2eb516p-13, fastest 2^-11.9 at 0x1.391f92p+17
 #include <limits>
 
 #include "vector_math/control/function_record.h"
