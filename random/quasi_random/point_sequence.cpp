@@ -40,8 +40,9 @@ int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_
 
   const uint32_t* directions = sequence.directions + static_cast<int64_t>(k) * sequence.stride;
   const bool delivered = state.Remaining != 0 && k < state.Dimension - state.Remaining;
-  // A dimension selected before has left the coordinates of the others behind.
-  if (state.SelectedDimension != -1 || delivered)
+  // A dimension selected before has left the coordinates of the others behind. From the last point
+  // on there is nothing more to come.
+  if ((state.SelectedDimension != -1 || delivered) && state.Count != last_point)
     sequence.point[k] = coordinate(directions, gray_code(++state.Count));
   state.Remaining = 0;
   state.SelectedDimension = static_cast<int32_t>(k);

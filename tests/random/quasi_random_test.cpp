@@ -168,6 +168,12 @@ TEST(QuasiRandom, EndsBeforeTheLastPoint) {
     EXPECT_EQ(_rsgdRngUniform(0, stream, 2, r.data(), 0, 1), 0);
     EXPECT_EQ(_rsgdRngUniform(0, stream, 1, r.data(), 0, 1), -1012);
   }
+  // Selecting other dimensions moves on, but not past the end.
+  const Stream stream(sobol, {3});
+  EXPECT_EQ(__rsgSkipAheadStream(stream, 3 * (UINT32_MAX - uint64_t{3})), 0);
+  for (const uint32_t k : {0, 1, 2, 0}) EXPECT_EQ(__rsgLeapfrogStream(stream, k, select_one), 0);
+  uint32_t word;
+  EXPECT_EQ(_rsgiRngUniformBits(0, stream, 1, &word), -1012);
 }
 
 TEST(QuasiRandom, ChecksDataOfTheCaller) {

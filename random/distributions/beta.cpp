@@ -1,0 +1,180 @@
+// Beta numbers X with shapes p and q, by rejection unless a shape is 1.
+//
+// p, q > 1: R. C. H. Cheng's algorithm BB, 1978.
+//
+// p, q < 1: below a curve in the plane of p and q, M. D. Joehnk's method, 1964: for two uniform
+// numbers with Y1 = u^(1/p), Y2 = v^(1/q) and Y1 + Y2 <= 1, X = Y1 / (Y1 + Y2). Above it, the
+// switching method of A. C. Atkinson and J. Whittaker, 1976, whose hat is a power of x left of a
+// point t and a power of 1 - x right of it.
+//
+// p < 1 < q, and the other way round by reflection: A. C. Atkinson's switching method, 1979.
+#include "random/distributions/rejection.h"
+
+namespace ozr {
+namespace {
+
+/// U^(1/shape), or its reflection.
+template <class Real>
+int32_t power(rsgStreamState* stream, int32_t n, Real* r, Real shape) {
+  using Math = VectorMath<Real>;
+  const int32_t status = draw(stream, n, r);
+  if (status < 0) return status;
+  const Real inverse = 1 / shape;
+  Math::block(Math::ln, n, r, r);
+  transform(n, r, r, [=](auto l) { return l * inverse; });
+  Math::block(Math::exp, n, r, r);
+  return status;
+}
+
+template <class Real>
+int32_t joehnk(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
+  using Math = VectorMath<Real>;
+  const Real inverse_p = 1 / p, inverse_q = 1 / q;
+  const auto test = [=](int, Candidates<Real>& c) {
+    const int32_t k = c.count;
+    Math::block(Math::ln, k, c.u, c.u);
+    Math::block(Math::ln, k, c.v, c.v);
+    transform(k, c.u, c.u, [=](auto l) { return l * inverse_p; });
+    transform(k, c.v, c.v, [=](auto l) { return l * inverse_q; });
+    Math::block(Math::exp, k, c.u, c.u);
+    Math::block(Math::exp, k, c.v, c.v);
+    for (int32_t i = 0; i < k; ++i) {
+      const Real sum = c.v[i] + c.u[i];
+      c.accepted[i] = sum > 0 && 1 >= sum;
+      if (c.accepted[i]) c.result[i] = c.u[i] / sum;
+    }
+  };
+  return reject<1, Real>(
+      stream, n, r, [](Real) { return 0; }, test);
+}
+
+/// A switching method's hat for the shapes s1 < 1 and s2.
+template <class Real>
+struct Switch {
+  Real s1, s2;
+  Real t;             // where the parts meet
+  Real left;          // probability of the left part
+  Real ln_1_t, ln_t;  // what the tests subtract
+
+  int32_t run(rsgStreamState* stream, int32_t n, Real* r) const {
+    using Math = VectorMath<Real>;
+    const Real inverse_1 = 1 / s1, inverse_2 = 1 / s2;
+    const Real scale_left = Math::once(Math::exp, Math::once(Math::ln, left) * (0 - inverse_1)) * t;
+    const Real scale_right =
+        Math::once(Math::exp, Math::once(Math::ln, 1 - left) * (0 - inverse_2)) * (1 - t);
+
+    const auto test = [=, *this](int part, Candidates<Real>& c) {
+      const int32_t k = c.count;
+      Real* x = c.result;
+      const bool is_right = part == 1;
+      const Real inverse = is_right ? inverse_2 : inverse_1;
+      const Real scale = is_right ? scale_right : scale_left;
+      const Real slope = is_right ? 1 - s1 : 1 - s2, shift = is_right ? ln_t : ln_1_t;
+      Math::block(Math::ln, k, c.v, c.v);
+      if (is_right) transform(k, c.u, c.u, [](auto u) { return 1 - u; });
+      Math::block(Math::ln, k, c.u, c.u);
+      transform(k, c.u, x, [=](auto l) { return l * inverse; });
+      Math::block(Math::exp, k, x, x);
+      // x is the distance from the part's own end, which is 1 for the right one.
+      transform(k, x, x, [=](auto e) { return e * scale; });
+      transform(k, x, c.u, [](auto distance) { return 1 - distance; });
+      if (is_right) std::copy_n(c.u, k, x);
+      Math::block(Math::ln, k, c.u, c.u);
+      for (int32_t i = 0; i < k; ++i) c.accepted[i] = 0 >= (c.u[i] - shift) * slope + c.v[i];
+    };
+    return reject<2, Real>(
+        stream, n, r, [left = left](Real u) { return !(left >= u); }, test);
+  }
+};
+
+template <class Real>
+int32_t atkinson_whittaker(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
+  using Math = VectorMath<Real>;
+  const Real root_p = Math::once(Math::sqrt, p * (1 - p));
+  const Real root_q = Math::once(Math::sqrt, q * (1 - q));
+  const Real t = root_p / (root_q + root_p);
+  Real logarithms[2] = {1 - t, t};
+  Math::block(Math::ln, 2, logarithms, logarithms);
+  const Real left = q * t / (p * (1 - t) + q * t);
+  return Switch<Real>{p, q, t, left, logarithms[0], logarithms[1]}.run(stream, n, r);
+}
+
+template <class Real>
+int32_t atkinson(rsgStreamState* stream, int32_t n, Real* r, Real s1, Real s2) {
+  using Math = VectorMath<Real>;
+  const Real t = (1 - s1) / (s2 + (1 - s1));
+  const Real end = Math::once(Math::exp, Math::once(Math::ln, 1 - t) * s2);
+  const Real left = t * s2 / (end * s1 + t * s2);
+  Real ln_t = t;
+  if constexpr (sizeof(Real) == sizeof(double)) {
+    Math::block(Math::ln, 1, &ln_t, &ln_t);
+  } else {
+    ln_t = Math::once(Math::ln, t);
+  }
+  return Switch<Real>{s1, s2, t, left, 0, ln_t}.run(stream, n, r);
+}
+
+template <class Real>
+int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
+  using Math = VectorMath<Real>;
+  const Real sum = p + q;
+  const Real b = Math::once(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
+  const Real g = 1 / b + p;
+  const Real level = sum * Math::once(Math::ln, sum) - Real(1.3862943611198906);  // ln 4
+
+  const auto test = [=](int, Candidates<Real>& c) {
+    const int32_t k = c.count;
+    Real w[most_pairs], y[most_pairs];
+    transform(k, c.u, w, [](auto u) { return 1 - u; });
+    Math::block(Math::ln, k, c.u, c.u);
+    Math::block(Math::ln, k, c.v, c.v);
+    Math::block(Math::ln, k, w, w);
+    transform(k, c.u, c.v, c.v, [](auto l1, auto l2) { return l1 + l1 + l2; });
+    transform(k, c.u, w, c.u, [=](auto l1, auto l) { return (l1 - l) * b; });
+    Math::block(Math::exp, k, c.u, w);
+    transform(k, w, y, [=](auto e) { return e * p + q; });
+    Math::block(Math::ln, k, y, y);
+    for (int32_t i = 0; i < k; ++i) {
+      c.accepted[i] = c.u[i] * g - y[i] * sum - c.v[i] + level >= 0;
+      if (c.accepted[i]) c.result[i] = w[i] * p / (q + w[i] * p);
+    }
+  };
+  return reject<1, Real>(
+      stream, n, r, [](Real) { return 0; }, test);
+}
+
+template <class Real>
+int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p, Real q, Real a,
+             Real beta) {
+  const ErrorGuard guard(replace_singular_logarithm<Real>);
+  const Real end = a + beta;
+  int32_t status;
+  bool reflected = false;
+  if (p < 1 && q < 1) {
+    const bool above = p * p * Real(0.8522552176537243) + q + Real(-0.9562409713408151) > 0;
+    status = above ? atkinson_whittaker(stream, n, r, p, q) : joehnk(stream, n, r, p, q);
+  } else if (p < 1 && q > 1) {
+    status = atkinson(stream, n, r, p, q);
+  } else if (p > 1 && q < 1) {
+    reflected = true;
+    status = atkinson(stream, n, r, q, p);
+  } else if (p > 1 && q > 1) {
+    status = cheng(stream, n, r, p, q);
+  } else if (p == 1) {
+    reflected = true;
+    status = power(stream, n, r, q);
+  } else if (q == 1) {
+    status = power(stream, n, r, p);
+  } else {
+    return uniform(method, stream, n, r, a, end);  // a shape is a NaN
+  }
+  if (status < 0) return status;
+  if (reflected) transform(n, r, r, [](auto x) { return 1 - x; });
+  transform(n, r, r, [=](auto x) { return at_most(end, at_least(a, x * beta + a)); });
+  return status;
+}
+
+}  // namespace
+}  // namespace ozr
+
+OZR_ENTRIES(Beta, ozr::beta, 4)

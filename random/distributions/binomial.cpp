@@ -1,0 +1,201 @@
+// Binomial numbers: successes in N trials.
+//
+// The less probable outcome is counted, with probability p <= 1/2, and the result turned round
+// where that is the failure. With s = p / (1 - p) and a = (N + 1) s, f(i + 1) / f(i) = a / (i + 1)
+// - s.
+//
+// N p < 30: inversion. From 30 on: algorithm BTPE of V. Kachitvichyanukul and B. W. Schmeiser,
+// 1988.
+#include <cstddef>
+
+#include "random/distributions/inversion.h"
+#include "random/distributions/triangular_hat.h"
+
+namespace ozr {
+namespace {
+
+constexpr double least_rejection_mean = 30;
+
+struct BinomialTable {
+  static constexpr int32_t beyond_mode = 32;
+  double a, s;
+  double cumulative[29 + beyond_mode];
+};
+
+struct BinomialHat {
+  float npq, fm, m;                   // variance, (N + 1) p, mode
+  float p1, p2, p3, p4;               // areas up to the end of each part
+  float share1, share2, share3;       // the same as shares of the whole
+  float xm, xl, xr;                   // the middle of the triangle and its ends
+  float rate_left, rate_right;        // of the tails
+  float inverse_left, inverse_right;  // of these rates
+  float c, inverse_c, inverse_p1, inverse_npq, s;
+  float below[32], above[32];  // f(m - 1 - j) / f(m) and f(m + 1 + j) / f(m)
+};
+
+/// Kept with the stream; the layout is that of saved streams.
+struct BinomialSetUp {
+  enum Kind : uint32_t { none, table_kind, hat_kind };
+  double N, p;
+  union {
+    BinomialTable table;
+    BinomialHat hat;
+  };
+  Kind kind;  // the hat rounds its parameters: equal ones don't tell whose they are
+  uint32_t reserved[5];
+
+  /// Whether the set-up belongs to these parameters. If not, it is cleared for them.
+  bool serves(double new_N, double new_p, Kind new_kind) {
+    if (N == new_N && p == new_p && kind == new_kind) return true;
+    *this = {};
+    N = new_N;
+    p = new_p;
+    kind = new_kind;
+    return false;
+  }
+};
+static_assert(sizeof(BinomialSetUp) == 544 && offsetof(BinomialSetUp, kind) == 520);
+
+void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
+  table.s = p / q;
+  table.a = (N + 1.0) * table.s;
+  double f[std::size(BinomialTable{}.cumulative)];
+  f[0] = VectorMath<double>::once(VectorMath<double>::powx, q, static_cast<double>(N));
+  for (int32_t i = 1; i < length; ++i) f[i] = f[i - 1] * (table.a / i - table.s);
+  // Summed from the small end.
+  double sum = 0;
+  for (int32_t i = length - 1; i >= 0; --i) {
+    table.cumulative[i] = sum;
+    sum += f[i];
+  }
+  for (int32_t i = 0; i < length; ++i) table.cumulative[i] = sum - table.cumulative[i];
+}
+
+int32_t by_inversion(BinomialSetUp& set_up, rsgStreamState* stream, int32_t n, int32_t* r,
+                     int32_t N, double p, double q, double key) {
+  const int32_t mode = std::max(truncate(N * p), 0), length = mode + BinomialTable::beyond_mode;
+  const BinomialTable& table = set_up.table;
+  if (!set_up.serves(N, key, BinomialSetUp::table_kind)) fill(set_up.table, length, N, p, q);
+  const auto term = [&](double t, int32_t i) { return t * (table.a / i - table.s); };
+  const int32_t status = invert<Tie::goes_up>(stream, n, r, table.cumulative, length, mode, term);
+  // Rounding can leave something above N.
+  for (int32_t i = 0; i < n && status >= 0; ++i) r[i] = std::min(r[i], N);
+  return status;
+}
+
+void fill(BinomialHat& h, int32_t N, double p) {
+  const auto np = static_cast<float>(N * p), q = static_cast<float>(1 - p);
+  h.npq = np * q;
+  h.inverse_npq = 1 / h.npq;
+  h.fm = static_cast<float>(np + p);
+  h.m = std::trunc(h.fm);
+  h.s = static_cast<float>(p / q);
+  h.p1 = std::trunc(static_cast<float>(2.195 * square_root(double{h.npq}) - 4.6 * q)) + 0.5f;
+  h.c = static_cast<float>(0.134 + 20.5 / (h.m + 15.3));
+  h.xm = h.m + 0.5f;
+  h.xl = h.xm - h.p1;
+  h.xr = h.xm + h.p1;
+  const auto rate = [](float a) { return static_cast<float>(a * (1 + 0.5 * a)); };
+  h.rate_left = rate(static_cast<float>((h.fm - h.xl) / (h.fm - p * h.xl)));
+  h.rate_right = rate((h.xr - h.fm) / (q * h.xr));
+  h.inverse_left = 1 / h.rate_left;
+  h.inverse_right = 1 / h.rate_right;
+  h.p2 = static_cast<float>(h.p1 * (1.0 + h.c + h.c));
+  h.p3 = h.p2 + h.c * h.inverse_left;
+  h.p4 = h.p3 + h.c * h.inverse_right;
+  const float inverse_p4 = 1 / h.p4;
+  h.share1 = h.p1 * inverse_p4;
+  h.share2 = h.p2 * inverse_p4;
+  h.share3 = h.p3 * inverse_p4;
+  h.inverse_c = 1 / h.c;
+  h.inverse_p1 = 1 / h.p1;
+
+  const float a = static_cast<float>(N + 1.0) * h.s;
+  float above = 1, below = 1;
+  for (int32_t j = 0; j < 32; ++j) {
+    const float up = h.m + 1 + j, down = h.m - j;
+    h.above[j] = above *= a / up - h.s;
+    h.below[j] = below *= down / (a - h.s * down);
+  }
+}
+
+/// What Stirling's formula leaves of ln (x - 1)!.
+float stirling_correction(float x) {
+  const float r = 1 / x, h = r * r;
+  return r * (1 / 12.0f - h * (1 / 360.0f - h * (1 / 1260.0f - h * (1 / 1680.0f - h / 1188.0f))));
+}
+
+/// Whether v is at most f(y) / f(m).
+class BinomialTest {
+ public:
+  BinomialTest(const BinomialHat& hat, int32_t N) : h(hat), next_N(static_cast<float>(N + 1.0)) {}
+
+  bool operator()(int32_t y, float v) const {
+    const float d = y - h.m, k = std::fabs(d);
+    if (k <= 20 || k >= h.npq * 0.5f - 1) {
+      const float a = next_N * h.s;
+      const auto up = [&](int32_t i) { return a / (h.m + 1 + i) - h.s; };
+      const auto down = [&](int32_t i) { return (h.m - i) / (a - h.s * (h.m - i)); };
+      const auto steps = static_cast<int32_t>(k);
+      return d > 0 ? below_ratio(v, steps, h.above, up) : below_ratio(v, steps, h.below, down);
+    }
+    // Bounds on both sides of the logarithm of the ratio spare most of the exact tests.
+    const float spread =
+        k * h.inverse_npq * ((k * (k * (1 / 3.0f) + 0.625f) + 1 / 6.0f) * h.inverse_npq + 0.5f);
+    const float middle = (0 - 0.5f * k) * k * h.inverse_npq;
+    const float ln_v = __rsgsLn(v);
+    if (ln_v < middle - spread) return true;
+    if (ln_v > middle + spread) return false;
+
+    // Two of the four corrections ought to be subtracted. That matters less than 0.01, and would
+    // change the numbers of existing streams.
+    const float f1 = h.m + 1, z = next_N - h.m, x1 = y + 1.0f, w = next_N - y;
+    const float bound = stirling_correction(x1) +
+                        (stirling_correction(f1) + stirling_correction(z)) +
+                        stirling_correction(w) + (z - 0.5f) * __rsgsLn(z / w) +
+                        h.xm * __rsgsLn(f1 / x1) + d * __rsgsLn(w * h.s / x1);
+    return !(ln_v > bound);
+  }
+
+ private:
+  const BinomialHat& h;
+  float next_N;  // N + 1
+};
+
+int32_t by_rejection(BinomialSetUp& set_up, rsgStreamState* stream, int32_t n, int32_t* r,
+                     int32_t N, double p, double key) {
+  const BinomialHat& h = set_up.hat;
+  const auto rounded_N = static_cast<float>(N), rounded_key = static_cast<float>(key);
+  if (!set_up.serves(rounded_N, rounded_key, BinomialSetUp::hat_kind)) fill(set_up.hat, N, p);
+
+  const auto part_of = [&](float u) { return (u > h.share1) + (u > h.share2) + (u > h.share3); };
+  const BinomialTest accepts(h, N);
+  const auto test = [&](int part, Candidates<float, int32_t>& c) {
+    place_candidates(h, part, c);
+    for (int32_t i = 0; i < c.count; ++i) {
+      const int32_t y = c.result[i];
+      const float v = c.v[i];
+      c.accepted[i] = part == 0 || (v <= 1 && y >= 0 && y <= N && accepts(y, v));
+    }
+  };
+  return reject<4, float>(stream, n, r, part_of, test);
+}
+
+}  // namespace
+}  // namespace ozr
+
+int32_t _rsgiRngBinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, int32_t trials,
+                         double p) {
+  using namespace ozr;
+  BinomialSetUp* set_up;
+  int32_t status = find_or_add(stream, binomial_set_up, set_up);
+  if (status < 0) return status;
+  const bool turned = p >= 0.5;
+  const double rare = turned ? 1 - p : p, frequent = turned ? p : 1 - p;
+  status = trials * rare < least_rejection_mean
+               ? by_inversion(*set_up, stream, n, r, trials, rare, frequent, p)
+               : by_rejection(*set_up, stream, n, r, trials, rare, p);
+  if (status < 0 || !turned) return status;
+  for (int32_t i = 0; i < n; ++i) r[i] = trials - r[i];
+  return status;
+}

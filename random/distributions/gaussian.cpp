@@ -1,0 +1,115 @@
+// Gaussian and lognormal numbers. Method 0 takes the first number of each pair of the Box-Muller
+// transform, method 1 both. Method 2 inverts the distribution function: sqrt(2) erfinv(u) for u
+// between -1 and 1.
+#include "random/distributions/box_muller.h"
+
+namespace ozr {
+namespace {
+
+template <class Real>
+int32_t one_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+  using Math = VectorMath<Real>;
+  Real pairs[2 * block_size], u[block_size], radius[block_size], wave[block_size];
+  int32_t status = 0;
+  for (int32_t count; n > 0; n -= count, r += count) {
+    count = std::min(n, block_size);
+    status = draw(stream, 2 * count, pairs);
+    if (status < 0) return status;
+    split_pairs(count, pairs, u, wave);
+    transform(count, wave, wave, [](auto x) { return x * two_pi<Real>; });
+    Math::block(Math::sin, count, wave, wave);
+    compute_radii(count, u, radius);
+    transform(count, radius, wave, r, [=](auto x, auto s) { return x * sigma * s + a; });
+  }
+  return status;
+}
+
+/// The uniform numbers of a pair whose cosine is still to come; none when u1 is -1.
+template <class Real>
+struct HalfUsedPair {
+  Real u1 = -1, u2 = -1;
+};
+
+template <class Real, class Kernel>
+Real half_of_pair(const HalfUsedPair<Real>& pair, Kernel (&sine_or_cosine)[3]) {
+  Real wave = pair.u2 * two_pi<Real>, radius;
+  VectorMath<Real>::block(sine_or_cosine, 1, &wave, &wave);
+  compute_radii(1, &pair.u1, &radius);
+  return radius * wave;
+}
+
+template <class Real>
+int32_t both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+  using Math = VectorMath<Real>;
+  constexpr bool is_double = sizeof(Real) == sizeof(double);
+  HalfUsedPair<Real>* half_used;
+  int32_t status =
+      find_or_add(stream, is_double ? gaussian_pair_double : gaussian_pair_single, half_used);
+  if (status < 0 || n < 1) return status;
+
+  Real* next = r;
+  Real* const end = r + n;
+  if (half_used->u1 != -1) *next++ = half_of_pair(*half_used, Math::cos);
+  *half_used = {};
+
+  Real pairs[block_size];
+  while (end - next >= 2) {
+    const int32_t count = std::min<int64_t>((end - next) / 2, block_size / 2);
+    status = draw(stream, 2 * count, pairs);
+    if (status < 0) return status;
+    normal_pairs(count, pairs, next);
+    next += 2 * count;
+  }
+  if (next < end) {
+    status = draw(stream, 2, pairs);
+    if (status < 0) return status;
+    *half_used = {pairs[0], pairs[1]};
+    *next = half_of_pair(*half_used, Math::sin);
+  }
+  transform(n, r, r, [=](auto x) { return x * sigma + a; });
+  return status;
+}
+
+template <class Real>
+int32_t invert(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+  using Math = VectorMath<Real>;
+  const int32_t status = draw(stream, n, r, -1, 1);
+  if (status < 0) return status;
+  Math::block(Math::erfinv, n, r, r);
+  constexpr Real root_of_two = 1.4142135623730951;
+  const Real scale = root_of_two * sigma;
+  transform(n, r, r, [=](auto x) { return x * scale + a; });
+  return status;
+}
+
+template <class Real>
+int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+  const ErrorGuard guard(replace_inverse_error_function<Real>);
+  switch (method) {
+    case 0:
+      return one_of_pair(stream, n, r, a, sigma);
+    case 1:
+      return both_of_pair(stream, n, r, a, sigma);
+    case 2:
+      return invert(stream, n, r, a, sigma);
+  }
+  return -3;
+}
+
+template <class Real>
+int32_t lognormal(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma,
+                  Real b, Real beta) {
+  using Math = VectorMath<Real>;
+  const int32_t status = gaussian(method == 0 ? 1 : 2, stream, n, r, a, sigma);
+  if (status < 0) return status;
+  // Outside the guard: an overflow is the caller's to hear of.
+  Math::block(Math::exp, n, r, r);
+  transform(n, r, r, [=](auto x) { return at_least(b, x * beta + b); });
+  return status;
+}
+
+}  // namespace
+}  // namespace ozr
+
+OZR_ENTRIES(Gaussian, ozr::gaussian, 2)
+OZR_ENTRIES(Lognormal, ozr::lognormal, 4)

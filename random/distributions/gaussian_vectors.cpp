@@ -1,0 +1,63 @@
+// Vectors of Gaussian numbers with a given covariance matrix L L': x = mean + L z.
+#include "frame/bindings.h"
+#include "random/distributions/frame.h"
+
+namespace ozr {
+namespace {
+
+enum Storage : int32_t { by_rows, packed_by_columns, diagonal };
+
+int32_t standard(int32_t method, rsgStreamState* stream, int32_t n, double* r) {
+  return _rsgdRngGaussian(method, stream, n, r, 0, 1);
+}
+int32_t standard(int32_t method, rsgStreamState* stream, int32_t n, float* r) {
+  return _rsgsRngGaussian(method, stream, n, r, 0, 1);
+}
+
+template <class Real>
+void correlate(int32_t n, Real* r, int32_t d, int32_t storage, const Real* mean, const Real* t) {
+  constexpr Real one = 1;
+  if (storage == by_rows) {
+    // The rows of L are the columns of an upper triangle. The processor's own routine is the one
+    // for small matrices.
+    const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::trmm_variant;
+    multiply("L", "U", "T", "N", &d, &n, &one, t, &d, r, &d);
+  } else if (storage == packed_by_columns) {
+    LinearAlgebra<Real>::packed_trmm("L", "L", "N", "N", &d, &n, &one, t, r, &d);
+  } else if (storage != diagonal) {
+    return;
+  }
+  for (int32_t i = 0; i < n; ++i, r += d)
+    for (int32_t j = 0; j < d; ++j) r[j] = (storage == diagonal ? r[j] * t[j] : r[j]) + mean[j];
+}
+
+template <class Real>
+int32_t gaussian_vectors(int32_t method, rsgStreamState* stream, int32_t n, Real* r, int32_t d,
+                         int32_t storage, const Real* mean, const Real* t) {
+  // As many vectors at a time as one call of the Gaussian generator can count.
+  const int32_t most = INT32_MAX / std::max(d, 1);
+  int32_t status;
+  do {
+    const int32_t count = std::clamp(n, 0, most);
+    status = standard(method, stream, count * d, r);
+    if (status < 0) return status;
+    if (count > 0 && d > 0) correlate(count, r, d, storage, mean, t);
+    n -= count;
+    r += int64_t{count} * d;
+  } while (n > 0);
+  return status;
+}
+
+}  // namespace
+}  // namespace ozr
+
+int32_t _rsgdRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, double* r, int32_t d,
+                           int32_t storage, const double* mean, const double* t) {
+  if (d == 1) return _rsgdRngGaussian(method, stream, n, r, mean[0], t[0]);
+  return ozr::gaussian_vectors(method, stream, n, r, d, storage, mean, t);
+}
+int32_t _rsgsRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, float* r, int32_t d,
+                           int32_t storage, const float* mean, const float* t) {
+  if (d == 1) return _rsgsRngGaussian(method, stream, n, r, mean[0], t[0]);
+  return ozr::gaussian_vectors(method, stream, n, r, d, storage, mean, t);
+}

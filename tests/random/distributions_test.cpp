@@ -1,0 +1,302 @@
+// Exact numbers from exact uniform ones, and what all distribution generators have in common.
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <cfenv>
+#include <cmath>
+#include <cstring>
+#include <functional>
+#include <string>
+#include <tuple>
+
+#include "ozr_vector_math.h"
+#include "support/fed_stream.h"
+
+namespace {
+
+using test::Stream;
+using Doubles = std::vector<double>;
+
+constexpr int32_t mt19937 = 0x800000;
+
+/// A generator with its parameters fixed, and with others.
+struct Generator {
+  std::string name;
+  size_t size;  // of a number
+  std::function<int32_t(rsgStreamState*, int32_t n, void*r)> draw, draw_other;
+  bool rounds = false;  // whether numbers that begin or end a call may differ in their last bits
+};
+
+template <class T, class... P>
+Generator generator(const std::string& name,
+                    int32_t (*entry)(int32_t, rsgStreamState*, int32_t, T*, P...),
+                    std::type_identity_t<std::tuple<P...>> parameters,
+                    std::type_identity_t<std::tuple<P...>> others, int32_t method = 0,
+                    bool rounds = false) {
+  const auto with = [=](const std::tuple<P...>& chosen) {
+    return [=](rsgStreamState* stream, int32_t n, void* r) {
+      return std::apply([&](P... p) { return entry(method, stream, n, static_cast<T*>(r), p...); },
+                        chosen);
+    };
+  };
+  return {name + ", method " + std::to_string(method), sizeof(T), with(parameters), with(others),
+          rounds};
+}
+
+#define BOTH(NAME, ...)                                    \
+  generator("double " #NAME, _rsgdRng##NAME, __VA_ARGS__), \
+      generator("float " #NAME, _rsgsRng##NAME, __VA_ARGS__)
+const Generator generators[] = {
+    BOTH(Uniform, {-1, 2}, {0, 1}),
+    BOTH(Gaussian, {1, 2}, {0, 1}),
+    BOTH(Gaussian, {1, 2}, {0, 1}, 1, true),
+    BOTH(Gaussian, {1, 2}, {0, 1}, 2),
+    BOTH(Lognormal, {0, 1, 2, 3}, {0, 2, 0, 1}, 0, true),
+    BOTH(Exponential, {1, 2}, {0, 1}),
+    BOTH(Laplace, {1, 2}, {0, 1}),
+    BOTH(Cauchy, {1, 2}, {0, 1}),
+    BOTH(Gumbel, {1, 2}, {0, 1}),
+    BOTH(Rayleigh, {1, 2}, {0, 1}),
+    BOTH(Weibull, {3, 1, 2}, {2, 0, 1}),
+    BOTH(Gamma, {3, 1, 2}, {2, 0, 1}),
+    BOTH(Gamma, {0.8, 1, 2}, {2, 0, 1}),
+    BOTH(Gamma, {0.4, 1, 2}, {0.8, 0, 1}),
+    BOTH(Beta, {0.3, 0.4, 1, 2}, {2, 2, 0, 1}),
+    BOTH(Beta, {0.9, 0.9, 1, 2}, {2, 2, 0, 1}),
+    BOTH(Beta, {2, 0.5, 1, 2}, {2, 2, 0, 1}),
+    BOTH(Beta, {2, 3, 1, 2}, {1, 2, 0, 1}),
+    generator("integers", _rsgiRngUniform, {-5, 5}, {0, 9}),
+    generator("bits", _rsgiRngUniformBits32, {}, {}),
+    generator("Bernoulli", _rsgiRngBernoulli, {0.3}, {0.4}),
+    generator("geometric", _rsgiRngGeometric, {0.3}, {0.4}),
+    generator("binomial", _rsgiRngBinomial, {50, 0.3}, {500, 0.3}),
+    generator("binomial", _rsgiRngBinomial, {500, 0.7}, {50, 0.7}),
+    generator("hypergeometric", _rsgiRngHypergeometric, {100, 30, 40}, {1000, 300, 400}),
+    generator("hypergeometric", _rsgiRngHypergeometric, {1000, 300, 400}, {100, 30, 40}),
+    generator("negative binomial", _rsgiRngNegbinomial, {2.5, 0.2}, {500, 0.3}),
+    generator("negative binomial", _rsgiRngNegbinomial, {500, 0.3}, {2.5, 0.2}),
+    generator("Poisson", _rsgiRngPoisson, {5}, {50}),
+    generator("Poisson", _rsgiRngPoisson, {50}, {5}),
+    generator("Poisson", _rsgiRngPoisson, {500.1}, {50}),
+    generator("Poisson", _rsgiRngPoisson, {50}, {5}, 1),
+};
+
+TEST(Distributions, DontDependOnTheSplitIntoCalls) {
+  for (const Generator& g : generators) {
+    SCOPED_TRACE(g.name);
+    Stream whole(mt19937, {1}), parts(mt19937, {1});
+    std::vector<char> expected(3000 * g.size), got(3000 * g.size);
+    ASSERT_EQ(g.draw(whole, 3000, expected.data()), 0);
+    size_t done = 0;
+    for (const int32_t n : {1, 7, 1023, 1969}) {
+      ASSERT_EQ(g.draw(parts, n, got.data() + done * g.size), 0);
+      done += n;
+      // Neither an empty request with other parameters nor a copy disturbs what the stream keeps.
+      char none;
+      ASSERT_EQ(g.draw_other(parts, 0, &none), 0);
+      parts = parts.copy();
+    }
+    if (!g.rounds) {
+      EXPECT_EQ(expected, got);
+    } else if (g.size == sizeof(double)) {
+      for (int i = 0; i < 3000; ++i)
+        ASSERT_NEAR(reinterpret_cast<double*>(got.data())[i],
+                    reinterpret_cast<double*>(expected.data())[i], 1e-5);
+    }
+    uint32_t next[2] = {};
+    _rsgiRngUniformBits32(0, whole, 1, next);
+    _rsgiRngUniformBits32(0, parts, 1, next + 1);
+    EXPECT_EQ(next[0], next[1]);
+  }
+}
+
+TEST(Distributions, LeaveTheThreadAsItWas) {
+  static int errors_heard;
+  errors_heard = 0;
+  efnErrorCallBack* const callback = [](efnErrorContext*) { return ++errors_heard, 0; };
+  _efnSetMode(EFN_LA | EFN_ERRMODE_DEFAULT | EFN_FLUSH_ON);
+  _efnSetErrorCallBack(callback);
+  const uint32_t mode = _efnGetMode();
+  for (const Generator& g : generators) {
+    SCOPED_TRACE(g.name);
+    // Zeros reach every logarithm of a uniform number.
+    const Stream stream = test::fed_stream({0, 0.25, 0.5, 0, 0.6, 0.7, 0.3, 0.1, 0.8, 0.9});
+    std::feclearexcept(FE_ALL_EXCEPT);
+    errno = 77;
+    std::vector<char> r(100 * g.size);
+    if (g.name.starts_with("bits")) continue;
+    EXPECT_EQ(g.draw(stream, 100, r.data()), 0);
+    EXPECT_EQ(errno, 77);
+    EXPECT_EQ(std::fetestexcept(FE_DIVBYZERO | FE_OVERFLOW | FE_INVALID), 0);
+    EXPECT_EQ(_efnGetMode(), mode);
+    EXPECT_EQ(_efnGetErrorCallBack(), callback);
+  }
+  EXPECT_EQ(errors_heard, 0);
+  _efnSetErrorCallBack(nullptr);
+  _efnSetMode(EFN_HA | EFN_ERRMODE_DEFAULT | EFN_FLUSH_OFF);
+}
+
+TEST(Distributions, KnownNumbers) {
+  struct Case {
+    std::string name;
+    Doubles uniform;
+    std::function<int32_t(rsgStreamState*, int32_t n, double* r)> draw;
+    Doubles expected;  // drawn one by one
+    size_t used;       // uniform numbers
+  };
+  const auto reals = [](auto entry, int32_t method, auto... p) {
+    return [=](rsgStreamState* s, int32_t n, double* r) { return entry(method, s, n, r, p...); };
+  };
+  const auto integers = [](auto entry, auto... p) {
+    return [=](rsgStreamState* s, int32_t n, double* r) {
+      std::vector<int32_t> whole(n);
+      const int32_t status = entry(0, s, n, whole.data(), p...);
+      std::copy(whole.begin(), whole.end(), r);
+      return status;
+    };
+  };
+  const Case cases[] = {
+      {"Gaussian 0", {0, .25}, reals(_rsgdRngGaussian, 0, 0., 1.), {38.586009690595922}, 2},
+      {"Gaussian 1",
+       {.5, .0625},
+       reals(_rsgdRngGaussian, 1, 0., 1.),
+       {0.4505753087172795, 1.0877850211757004},
+       2},
+      {"Gaussian 2", {0}, reals(_rsgdRngGaussian, 2, 0., 1.), {-8.2923610758135951}, 1},
+      {"exponential",
+       {.25, 0},
+       reals(_rsgdRngExponential, 0, 0., 1.),
+       {1.3862943611198906, 744.4400719213812},
+       2},
+      {"Weibull", {.25}, reals(_rsgdRngWeibull, 0, 2., 0., 1.), {1.1774100225154747}, 1},
+      {"Rayleigh", {.25}, reals(_rsgdRngRayleigh, 0, 0., 1.), {1.1774100225154747}, 1},
+      {"Gumbel", {.25}, reals(_rsgdRngGumbel, 0, 0., 1.), {0.32663425997828098}, 1},
+      {"Laplace",
+       {.25, .5, .25, .6},
+       reals(_rsgdRngLaplace, 0, 0., 1.),
+       {1.3862943611198906, -1.3862943611198906},
+       4},
+      {"gamma 2",
+       {.5, .3, .0625, .6},
+       reals(_rsgdRngGamma, 0, 2., 0., 1.),
+       {2.3186538952078089, 3.5023432576571294},
+       4},
+      {"gamma .5", {.25, .5}, reals(_rsgdRngGamma, 0, .5, 0., 1.), {.0625}, 2},
+      {"gamma .8", {.1, .9, .5, .5}, reals(_rsgdRngGamma, 0, .8, 0., 1.), {.632458197972176}, 4},
+      {"beta", {.9, .9, .5, .5}, reals(_rsgdRngBeta, 0, 2., 3., 0., 1.), {.4}, 4},
+      // Rounding can deliver the upper end itself.
+      {"integers", {.1, .2, .99, 1}, integers(_rsgiRngUniform, -3, 2), {-3, -2, 1, 1}, 4},
+      {"Bernoulli", {.2, .3, .4, 1}, integers(_rsgiRngBernoulli, .35), {1, 1, 0, 0}, 4},
+      {"sure Bernoulli", {0, 1}, integers(_rsgiRngBernoulli, 1.), {1, 1}, 2},
+      {"geometric", {.6, .5, .49, 0}, integers(_rsgiRngGeometric, .5), {0, 1, 1, 149}, 4},
+      {"binomial", {.6496, .6497, 1 - 0x1p-53}, integers(_rsgiRngBinomial, 10, .3), {3, 4, 10}, 3},
+      {"turned binomial", {.6496, .6497}, integers(_rsgiRngBinomial, 10, .7), {7, 6}, 2},
+      {"no trials", {.5}, integers(_rsgiRngBinomial, 0, 0.), {0}, 1},
+      {"hypergeometric", {.0510, .0511}, integers(_rsgiRngHypergeometric, 20, 5, 8), {0, 1}, 2},
+      {"all marked", {.5}, integers(_rsgiRngHypergeometric, 20, 5, 20), {5}, 0},
+      {"Poisson", {.4231, .4232}, integers(_rsgiRngPoisson, 3.), {2, 3}, 2},
+      {"Poisson", {.5}, integers(_rsgiRngPoisson, 0.), {0}, 1},
+      {"negative binomial", {.1011, .1012}, integers(_rsgiRngNegbinomial, 2.5, .4), {0, 1}, 2},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Stream stream = test::fed_stream(c.uniform);
+    for (const double expected : c.expected) {
+      double r = -1;
+      EXPECT_EQ(c.draw(stream, 1, &r), 0);
+      EXPECT_NEAR(r, expected, 1e-7 * std::fabs(expected));
+    }
+    EXPECT_EQ(test::fed_count, c.used);
+  }
+}
+
+TEST(Distributions, RefuseUnknownMethods) {
+  const Stream stream = test::fed_stream({0.5});
+  double r = -1;
+  int32_t whole = -1;
+  EXPECT_EQ(_rsgdRngGaussian(3, stream, 1, &r, 0, 1), -3);
+  EXPECT_EQ(_rsgdRngGaussian(RSG_METHOD_CLAMP, stream, 1, &r, 0, 1), -3);
+  EXPECT_EQ(_rsgiRngPoisson(2, stream, 1, &whole, 5), -3);
+  EXPECT_EQ(_rsgiRngPoisson(0, stream, 1, &whole, NAN), -3);
+  EXPECT_EQ(_rsgiRngNegbinomial(0, stream, 1, &whole, NAN, 0.5), -3);
+  EXPECT_EQ(r, -1);
+  EXPECT_EQ(whole, -1);
+  EXPECT_EQ(test::fed_count, 0u);
+}
+
+TEST(Distributions, WordsOfRandomBits) {
+  constexpr int32_t mcg59 = 0x400000, sfmt19937 = 0xD00000;
+  std::vector<uint32_t> raw(40), words(10), parts(10);
+  std::vector<uint64_t> long_words(5);
+  for (const int32_t id : {mt19937, mcg59, sfmt19937}) {
+    SCOPED_TRACE(id);
+    ASSERT_EQ(_rsgiRngUniformBits(0, Stream(id, {7}), 10, raw.data()), 0);
+    ASSERT_EQ(_rsgiRngUniformBits32(0, Stream(id, {7}), 10, words.data()), 0);
+    for (int i = 0; i < 10; ++i) {
+      // The words of 59 bits give their upper ones.
+      const uint64_t top = (raw[2 * i] | uint64_t{raw[2 * i + 1]} << 32) >> 27;
+      EXPECT_EQ(words[i], id == mcg59 ? top : raw[i]);
+    }
+    const Stream stream(id, {7}), long_stream(id, {7});
+    int32_t done = 0, long_done = 0;
+    for (const int32_t n : {1, 1, 0, 5, 3})
+      done += _rsgiRngUniformBits32(0, stream, n, &parts[done]) == 0 ? n : 100;
+    for (const int32_t n : {3, 1, 1})
+      long_done += _rsgiRngUniformBits64(0, long_stream, n, &long_words[long_done]) == 0 ? n : 100;
+    EXPECT_EQ(parts, words);
+    EXPECT_EQ(std::memcmp(long_words.data(), words.data(), 40), 0);
+  }
+  for (const int32_t id : {0, 0x100000, 0x200000, 0x300000, 0x500000, 0x600000, 277, 278}) {
+    EXPECT_EQ(_rsgiRngUniformBits32(0, Stream(id), 10, words.data()), -1014);
+    EXPECT_EQ(_rsgiRngUniformBits64(0, Stream(id), 5, long_words.data()), -1014);
+  }
+}
+
+TEST(Distributions, ClampUniformNumbers) {
+  const Stream stream = test::fed_stream({-0.5, 0.5, 1.5, NAN});
+  double r[4];
+  EXPECT_EQ(_rsgdRngUniform(RSG_METHOD_CLAMP, stream, 4, r, 2, 4), 0);
+  EXPECT_EQ(r[0], 2);
+  EXPECT_EQ(r[1], 3);
+  EXPECT_EQ(r[2], 4);
+  EXPECT_TRUE(std::isnan(r[3]));
+}
+
+/// x = mean + L z for the standard numbers z of an equal stream.
+template <class Real, class Standard, class Vectors>
+void check_vectors(Standard standard, Vectors vectors) {
+  for (const int32_t d : {1, 2, 10, 11}) {
+    std::vector<Real> factor(d * d), packed, diagonal(d), mean(d);
+    for (int32_t j = 0; j < d; ++j) {
+      mean[j] = j;
+      for (int32_t k = 0; k <= j; ++k) factor[j * d + k] = Real(1) / (j + 2 * k + 1);
+      for (int32_t k = j + 1; k < d; ++k) factor[j * d + k] = NAN;  // never read
+      diagonal[j] = factor[j * d + j];
+    }
+    for (int32_t k = 0; k < d; ++k)
+      for (int32_t j = k; j < d; ++j) packed.push_back(factor[j * d + k]);
+    const Real* factors[] = {factor.data(), packed.data(), diagonal.data()};
+    for (int32_t storage = 0; storage < 3; ++storage) {
+      const int32_t n = 50;
+      std::vector<Real> z(n * d), x(n * d);
+      ASSERT_EQ(standard(2, Stream(mt19937), n * d, z.data(), 0, 1), 0);
+      ASSERT_EQ(vectors(2, Stream(mt19937), n, x.data(), d, storage, mean.data(), factors[storage]),
+                0);
+      for (int32_t i = 0; i < n; ++i) {
+        for (int32_t j = 0; j < d; ++j) {
+          double sum = mean[j];
+          for (int32_t k = storage == 2 ? j : 0; k <= j; ++k)
+            sum += double(factor[j * d + k]) * z[i * d + k];
+          ASSERT_NEAR(x[i * d + j], sum, 1e-5) << d << " dimensions, storage " << storage;
+        }
+      }
+    }
+  }
+}
+
+TEST(Distributions, VectorsHaveTheirCovariance) {
+  check_vectors<double>(_rsgdRngGaussian, _rsgdRngGaussianMV);
+  check_vectors<float>(_rsgsRngGaussian, _rsgsRngGaussianMV);
+}
+
+}  // namespace
