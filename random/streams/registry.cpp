@@ -61,10 +61,10 @@ rsgBrngProperties* __rsgGetBrngBaseOffset(int32_t id, int32_t* row, int32_t* mem
     *member = id & 0xFFFFF;
     return __RegBrngsNew;
   }
-  const int32_t family_member = id - ozr::wichmann_hill_row;
-  const bool in_family = family_member >= 0 && family_member < ozr::wichmann_hill_members;
-  *row = in_family ? ozr::wichmann_hill_row : id;
-  *member = in_family ? family_member : 0;
+  const int32_t first = ozr::wichmann_hill_row;
+  const bool in_family = id >= first && id < first + ozr::wichmann_hill_members;
+  *row = in_family ? first : id;
+  *member = in_family ? id - first : 0;
   return __RegBrngs;
 }
 

@@ -55,15 +55,10 @@ std::string surplus(const std::set<std::string>& a, const std::set<std::string>&
   return count == 0 ? "" : std::to_string(count) + ":" + names;
 }
 
-// False while groups of functions are still being built.
-constexpr bool everything_stands = false;
-
 TEST(Library, ExportsWhatIsPromised) {
   const auto exported = exported_names(), promised = promised_names();
   EXPECT_EQ(surplus(exported, promised), "") << "exported, but not promised";
-  if (everything_stands) {
-    EXPECT_EQ(surplus(promised, exported), "") << "promised, but not exported";
-  }
+  EXPECT_EQ(surplus(promised, exported), "") << "promised, but not exported";
 }
 
 /// One instruction later than SSSE3 would end the process on the processors it is built for.
