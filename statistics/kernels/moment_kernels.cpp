@@ -215,8 +215,23 @@ struct Kernel {
     if (sums && moments.weight > 0) scale(data.variables, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    for (; first < end; first += moment_tile)
-      fold_tile(data, first, std::min(moment_tile, end - first), moments);
+    // Processors foresee what is read in its order, which a tile of many variables is not. Its
+    // values are asked for one tile ahead; where whole rows stand together, a tile is half a page.
+    const int64_t p = data.variables, row_bytes = p * static_cast<int64_t>(sizeof(T));
+    const bool asks = row_bytes > 128;
+    const int64_t tile = asks && by_observation && !cross
+                             ? std::clamp<int64_t>(4096 / row_bytes, 4, moment_tile)
+                             : moment_tile;
+    const int64_t stretches = !asks ? 0 : by_observation ? 1 : p;
+    constexpr int64_t line = 64 / sizeof(T);
+    for (int64_t next; first < end; first = next) {
+      next = std::min(first + tile, end);
+      const int64_t after = std::min(next + tile, end);
+      for (int64_t v = 0; v < stretches; ++v)
+        for (const T* x = data.at(v, next); x < data.at(v, after); x += line)
+          __builtin_prefetch(x, 0, by_observation ? 3 : 2);
+      fold_tile(data, first, next - first, moments);
+    }
     if (sums && moments.weight > 0) scale(data.variables, 1 / moments.weight, moments);
   }
 };

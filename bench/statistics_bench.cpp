@@ -1,0 +1,149 @@
+// Moments beside a plain loop, covariances beside the bare matrix multiply, medians beside
+// std::sort.
+#include <benchmark/benchmark.h>
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <random>
+#include <vector>
+
+#include "../tests/support/threaders.h"
+#include "ozr_statistics.h"
+
+namespace {
+
+std::vector<double> random_values(int64_t count) {
+  std::mt19937_64 random(1);
+  std::uniform_real_distribution<double> spread(0, 1);
+  std::vector<double> values(count);
+  for (double& value : values) value = spread(random);
+  return values;
+}
+
+/// p variables of ten million values together, with room for results.
+struct Matrix {
+  int64_t p, n, storage, full = RSG_SS_FULL;
+  std::vector<double> x, mean, square, variance, cov;
+  rsgSSTask task{};
+
+  Matrix(int64_t variables, int64_t x_storage)
+      : p(variables),
+        n(10000000 / variables),
+        storage(x_storage),
+        x(random_values(p * n)),
+        mean(p),
+        square(p),
+        variance(p),
+        cov(p * p) {
+    task.wide_integers = 1;
+    task.variables = &p, task.observations = &n, task.x_storage = &storage, task.x = x.data();
+    task.mean = mean.data(), task.raw_moment_2 = square.data();
+    task.central_moment_2 = variance.data();
+    task.cov = cov.data(), task.cov_storage = &full;
+  }
+};
+
+/// Arguments: variables, storage, method, threads.
+void mean_and_variance(benchmark::State& state) {
+  Matrix matrix(state.range(0), state.range(1));
+  const ThreaderTable& threader = state.range(3) == 1 ? test::serial_threader : test::eight_threads;
+  for (auto _ : state)
+    _rsgdSSBasic(&matrix.task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2,
+                 static_cast<rsgSSMethod>(state.range(2)), &threader);
+}
+
+/// The same in two passes over the values, as one would write it.
+__attribute__((optimize("O3"))) void plain_loop(benchmark::State& state) {
+  Matrix matrix(state.range(0), state.range(1));
+  const int64_t p = matrix.p, n = matrix.n;
+  const double* __restrict x = matrix.x.data();
+  double* __restrict mean = matrix.mean.data(), * __restrict variance = matrix.variance.data();
+  for (auto _ : state) {
+    std::fill_n(mean, p, 0), std::fill_n(variance, p, 0);
+    if (matrix.storage == RSG_SS_BY_VARIABLE) {
+      for (int64_t v = 0; v < p; ++v) {
+        double sum = 0, squares = 0;
+        for (int64_t i = 0; i < n; ++i) sum += x[v * n + i];
+        const double m = sum / static_cast<double>(n);
+        for (int64_t i = 0; i < n; ++i) squares += (x[v * n + i] - m) * (x[v * n + i] - m);
+        mean[v] = m, variance[v] = squares / static_cast<double>(n - 1);
+      }
+    } else {
+      for (int64_t i = 0; i < n; ++i)
+        for (int64_t v = 0; v < p; ++v) mean[v] += x[i * p + v];
+      for (int64_t v = 0; v < p; ++v) mean[v] /= static_cast<double>(n);
+      for (int64_t i = 0; i < n; ++i)
+        for (int64_t v = 0; v < p; ++v)
+          variance[v] += (x[i * p + v] - mean[v]) * (x[i * p + v] - mean[v]);
+      for (int64_t v = 0; v < p; ++v) variance[v] /= static_cast<double>(n - 1);
+    }
+    benchmark::ClobberMemory();
+  }
+}
+
+const std::vector<int64_t> shapes = {10, 100},
+                           storages = {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION};
+BENCHMARK(plain_loop)
+    ->ArgNames({"p", "storage"})
+    ->ArgsProduct({shapes, storages})
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(mean_and_variance)
+    ->ArgNames({"p", "storage", "method", "threads"})
+    ->ArgsProduct({shapes, storages, {RSG_SS_FAST, RSG_SS_ONE_PASS}, {1, 8}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+void covariance(benchmark::State& state) {
+  Matrix matrix(100, state.range(0));
+  for (auto _ : state)
+    _rsgdSSBasic(&matrix.task, RSG_SS_COV, static_cast<rsgSSMethod>(state.range(1)),
+                 &test::serial_threader);
+}
+BENCHMARK(covariance)
+    ->ArgNames({"storage", "method"})
+    ->ArgsProduct({storages, {RSG_SS_FAST, RSG_SS_ONE_PASS}})
+    ->Unit(benchmark::kMillisecond);
+
+/// X^T X by the routine that the library binds for it.
+void matrix_multiply(benchmark::State& state) {
+  using Syrk = void(const char*, const char*, const int64_t*, const int64_t*, const double*,
+                    const double*, const int64_t*, const double*, double*, const int64_t*);
+  void* const layer = dlopen("libozr_sequential.so", RTLD_NOW);
+  const auto syrk = reinterpret_cast<Syrk*>(dlsym(layer, "ozr_blas_dsyrk"));
+  Matrix matrix(100, state.range(0));
+  const bool by_variable = matrix.storage == RSG_SS_BY_VARIABLE;
+  const double one = 1, zero = 0;
+  for (auto _ : state)
+    syrk("U", by_variable ? "T" : "N", &matrix.p, &matrix.n, &one, matrix.x.data(),
+         by_variable ? &matrix.n : &matrix.p, &zero, matrix.cov.data(), &matrix.p);
+}
+BENCHMARK(matrix_multiply)
+    ->ArgName("storage")
+    ->ArgsProduct({storages})
+    ->Unit(benchmark::kMillisecond);
+
+void median(benchmark::State& state) {
+  const int64_t p = 1, n = 1000000, storage = RSG_SS_BY_VARIABLE;
+  const std::vector<double> x = random_values(n);
+  const double order = 0.5;
+  double result = 0;
+  rsgSSTask task{};
+  task.wide_integers = 1;
+  task.variables = task.quantile_order_count = &p, task.observations = &n;
+  task.x_storage = &storage, task.x = x.data();
+  task.quantile_orders = &order, task.quantiles = &result;
+  for (auto _ : state)
+    _rsgdSSQuantiles(&task, RSG_SS_QUANTILES, RSG_SS_FAST, &test::serial_threader);
+}
+void standard_sort(benchmark::State& state) {
+  const std::vector<double> x = random_values(1000000);
+  for (auto _ : state) {
+    std::vector<double> sorted = x;
+    std::sort(sorted.begin(), sorted.end());
+    benchmark::DoNotOptimize(sorted[500000]);
+  }
+}
+BENCHMARK(median)->Unit(benchmark::kMillisecond);
+BENCHMARK(standard_sort)->Unit(benchmark::kMillisecond);
+
+}  // namespace
