@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <barrier>
 #include <random>
 #include <vector>
 
@@ -11,6 +12,39 @@
 #include "ozr_statistics.h"
 
 namespace {
+
+/// Eight threads that stay, as those of a program do.
+struct Pool {
+  std::barrier<> gate{8};
+  int64_t threads = 0;
+  void* arguments = nullptr;
+  ozrParallelBody* body = nullptr;
+  std::vector<std::jthread> others;
+
+  Pool() {
+    for (int64_t t = 1; t < 8; ++t)
+      others.emplace_back([this, t] {
+        for (;;) {
+          gate.arrive_and_wait();
+          if (body == nullptr) return;
+          if (t < threads) body(t, t, threads, arguments);
+          gate.arrive_and_wait();
+        }
+      });
+  }
+  ~Pool() { body = nullptr, gate.arrive_and_wait(); }
+};
+Pool pool;
+
+const ThreaderTable pool_threader = {nullptr, nullptr,
+                                     [](int64_t threads, void* arguments, ozrParallelBody* body) {
+                                       pool.threads = threads, pool.arguments = arguments,
+                                       pool.body = body;
+                                       pool.gate.arrive_and_wait();
+                                       body(0, 0, threads, arguments);
+                                       pool.gate.arrive_and_wait();
+                                     },
+                                     nullptr, []() -> int64_t { return 8; }};
 
 std::vector<double> random_values(int64_t count) {
   std::mt19937_64 random(1);
@@ -46,7 +80,7 @@ struct Matrix {
 /// Arguments: variables, storage, method, threads.
 void mean_and_variance(benchmark::State& state) {
   Matrix matrix(state.range(0), state.range(1));
-  const ThreaderTable& threader = state.range(3) == 1 ? test::serial_threader : test::eight_threads;
+  const ThreaderTable& threader = state.range(3) == 1 ? test::serial_threader : pool_threader;
   for (auto _ : state)
     _rsgdSSBasic(&matrix.task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2,
                  static_cast<rsgSSMethod>(state.range(2)), &threader);

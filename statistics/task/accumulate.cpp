@@ -11,6 +11,7 @@
 #include "frame/scratch.h"
 #include "frame/threader.h"
 #include "ozr_statistics.h"
+#include "statistics/robust/vectors.h"
 
 namespace ozr {
 
@@ -74,37 +75,40 @@ struct Slices {
   int64_t block_rows;  // of a matrix multiply
 };
 
-/// Adds sum w (x - s)(x - s)^T over some observations to the cross-products.
+/// Adds sum w (x - s)(x - s)^T over some observations to the cross-products. The point s stands at
+/// the head of the run's working memory, copies of the distances follow.
 template <class T>
-static void add_products(const Slices<T>& slices, int64_t first, int64_t rows, const T* s,
-                         int64_t s_stride, const Moments<T>& run) {
-  const Observations<T>& data = slices.task.data;
+static void add_products(const Observations<T>& data, int64_t first, int64_t rows,
+                         const Moments<T>& run) {
   const int64_t p = data.variables;
   const bool by_observation = data.observation_stride != 1;
-  T* const centred = run.distances;
+  const T* const s = run.distances;
+  T* const centred = run.distances + p;
   T* const weighted = centred + rows * p;
-  const auto fill = [&](int64_t v, int64_t i, int64_t place) {
-    centred[place] = *data.at(v, first + i) - s[v * s_stride];
-    if (data.weights != nullptr) weighted[place] = centred[place] * data.weights[first + i];
-  };
   // The copies have the storage of the data, without gaps.
-  int64_t place = 0;
-  if (by_observation)
-    for (int64_t i = 0; i < rows; ++i)
-      for (int64_t v = 0; v < p; ++v) fill(v, i, place++);
-  else
-    for (int64_t v = 0; v < p; ++v)
-      for (int64_t i = 0; i < rows; ++i) fill(v, i, place++);
+  const int64_t length = by_observation ? p : rows;
+  for (int64_t k = 0; k < (by_observation ? rows : p); ++k) {
+    const T* const x = by_observation ? data.at(0, first + k) : data.at(k, first);
+    T *const d = centred + k * length, *const wd = weighted + k * length;
+    for_elements<T>(length, [&](auto pack, int64_t i) {
+      using V = decltype(pack);
+      const V distance = load<V>(x + i) - (by_observation ? load<V>(s + i) : all_lanes<V>(s[k]));
+      store(distance, d + i);
+      if (data.weights != nullptr)
+        store(V(distance * (by_observation ? all_lanes<V>(data.weights[first + k])
+                                           : load<V>(data.weights + first + i))),
+              wd + i);
+    });
+  }
 
-  const int64_t leading = by_observation ? p : rows;
   const char *plain = by_observation ? "N" : "T", *transposed = by_observation ? "T" : "N";
   const T one = 1;
   if (data.weights == nullptr)
-    LinearAlgebra<T>::syrk("U", plain, &p, &rows, &one, centred, &leading, &one, run.cross, &p, 1,
+    LinearAlgebra<T>::syrk("U", plain, &p, &rows, &one, centred, &length, &one, run.cross, &p, 1,
                            1);
   else
-    LinearAlgebra<T>::gemm(plain, transposed, &p, &p, &rows, &one, weighted, &leading, centred,
-                           &leading, &one, run.cross, &p, 1, 1);
+    LinearAlgebra<T>::gemm(plain, transposed, &p, &p, &rows, &one, weighted, &length, centred,
+                           &length, &one, run.cross, &p, 1, 1);
 }
 
 /// Sums of powers leave the products to the matrix multiply, block by block while the values are in
@@ -117,19 +121,18 @@ static void fold_and_multiply(const Slices<T>& slices, MomentKernel<T>* fold, in
   const Observations<T>& data = slices.task.data;
   const int64_t p = data.variables;
   const bool known = slices.task.method == MomentMethod::known_mean;
-  const T* const s = known ? run.of[mean] : data.at(0, first);
-  const int64_t s_stride = known ? 1 : data.variable_stride;
+  T* const s = run.distances;
+  for (int64_t v = 0; v < p; ++v) s[v] = known ? run.of[mean][v] : *data.at(v, first);
   for (int64_t i = first; i < end; i += slices.block_rows) {
     const int64_t rows = std::min(slices.block_rows, end - i);
     fold(data, i, i + rows, run);
-    add_products(slices, i, rows, s, s_stride, run);
+    add_products(data, i, rows, run);
   }
   if (known) return;
-  T* const distance = run.distances;
-  for (int64_t v = 0; v < p; ++v) distance[v] = run.of[mean][v] - s[v * s_stride];
+  for (int64_t v = 0; v < p; ++v) s[v] = run.of[mean][v] - s[v];
   const T factor = -run.weight;
   const int64_t step = 1;
-  LinearAlgebra<T>::syr("U", &p, &factor, distance, &step, run.cross, &p, 1);
+  LinearAlgebra<T>::syr("U", &p, &factor, s, &step, run.cross, &p, 1);
 }
 
 template <class T>
@@ -170,7 +173,7 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, M
   if (task.cross_products)
     slices.work_size = task.method == MomentMethod::one_pass
                            ? moment_tile * p
-                           : slices.block_rows * p * (task.data.weights == nullptr ? 1 : 2);
+                           : p + slices.block_rows * p * (task.data.weights == nullptr ? 1 : 2);
   const bool many_runs = task.n / slices.threads + slices.threads > run_length<T>;
   slices.size_per_thread =
       slices.work_size + moments_size(p, task.cross_products) * (many_runs ? 2 : 1);

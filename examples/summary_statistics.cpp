@@ -1,0 +1,56 @@
+// Moments, correlation and quantiles of a matrix of observations, on threads of our own.
+#include <cstdio>
+#include <random>
+#include <thread>
+#include <vector>
+
+#include "ozr_statistics.h"
+
+int main() {
+  // The library starts no threads: it asks for them here.
+  ThreaderTable threader = {};
+  threader.thread_count = []() -> int64_t { return std::thread::hardware_concurrency(); };
+  threader.run_region = [](int64_t threads, void* arguments, ozrParallelBody* body) {
+    std::vector<std::jthread> pool;
+    for (int64_t t = 0; t < threads; ++t)
+      pool.emplace_back([=] { body(t, t, threads, arguments); });
+  };
+  threader.run_items = [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
+    for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
+  };
+
+  // 100,000 people: their heights and, depending on them, their weights, one person after another.
+  const int32_t variables = 2, people = 100000, storage = RSG_SS_BY_OBSERVATION;
+  std::vector<double> x;
+  std::mt19937 random(2024);
+  std::normal_distribution<double> normal;
+  for (int i = 0; i < people; ++i) {
+    x.push_back(172 + 9 * normal(random));
+    x.push_back(0.7 * x.back() - 48 + 8 * normal(random));
+  }
+
+  // The task remembers where things are. Its integers have 32 bits.
+  rsgSSTask* task = nullptr;
+  __rsgdSSNewTask(&task, &variables, &people, &storage, x.data(), nullptr, nullptr, 0);
+  double mean[2], square[2], variance[2], cor[4], quantiles[2][3];
+  const int32_t full = RSG_SS_FULL, order_count = 3;
+  const double orders[] = {0.05, 0.5, 0.95};
+  __rsgdSSEditMoments(task, mean, square, nullptr, nullptr, variance, nullptr, nullptr);
+  __rsgdSSEditCovCor(task, nullptr, nullptr, nullptr, cor, &full);
+  __rsgdSSEditQuantiles(task, &order_count, orders, quantiles[0], nullptr, nullptr);
+
+  int32_t status = _rsgdSSBasic(task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2 | RSG_SS_COR,
+                                RSG_SS_ONE_PASS, &threader);
+  if (status == 0) status = _rsgdSSQuantiles(task, RSG_SS_QUANTILES, RSG_SS_FAST, &threader);
+  __rsgSSDeleteTask(&task);
+  if (status != 0) {
+    std::printf("status %d\n", status);
+    return 1;
+  }
+
+  const char* names[] = {"height", "weight"};
+  for (int v = 0; v < variables; ++v)
+    std::printf("%s: mean %.2f, variance %.2f, median %.2f, nine of ten from %.1f to %.1f\n",
+                names[v], mean[v], variance[v], quantiles[v][1], quantiles[v][0], quantiles[v][2]);
+  std::printf("correlation %.3f\n", cor[1]);
+}
