@@ -44,16 +44,3 @@ int32_t read_enough_observations(const rsgSSTask& task, int64_t a, int64_t b,
 }
 
 }  // namespace ozr
-
-/// Defines an exported estimate in both precisions; ESTIMATE is a template over the precision.
-#define OZR_DEFINE_ESTIMATE(NAME, ESTIMATE)                                               \
-  int32_t _rsgdSS##NAME(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method, \
-                        const ThreaderTable* threader) {                                  \
-    return task == nullptr ? RSG_SS_NO_TASK                                               \
-                           : ozr::ESTIMATE<double>(*task, estimates, method, threader);   \
-  }                                                                                       \
-  int32_t _rsgsSS##NAME(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method, \
-                        const ThreaderTable* threader) {                                  \
-    return task == nullptr ? RSG_SS_NO_TASK                                               \
-                           : ozr::ESTIMATE<float>(*task, estimates, method, threader);    \
-  }

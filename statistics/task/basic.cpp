@@ -115,7 +115,7 @@ struct Call {
 
   bool has(uint32_t bits) const { return (required & bits) == bits; }
   /// A required result, else null.
-  T* result(item::Bit bit) const {
+  T* result(uint32_t bit) const {
     return has(bit) ? static_cast<T*>(task.*items[__builtin_ctz(bit)].result) : nullptr;
   }
   SymmetricMatrix<T> matrix(item::Bit bit, rsgSSIntegers storage) const {
@@ -272,10 +272,8 @@ static void write_matrices(const Call<T>& call, const Moments<T>& moments) {
 }
 
 template <class T>
-static int32_t basic(rsgSSTask* address, rsgSSEstimateMask estimates, rsgSSMethod method,
+static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
                      const ThreaderTable* threader) {
-  if (address == nullptr) return RSG_SS_NO_TASK;
-  const rsgSSTask& task = *address;
   const bool one_pass = (method & RSG_SS_ONE_PASS) != 0, fast = (method & RSG_SS_FAST) != 0;
   const bool known_mean = (method & RSG_SS_KNOWN_MEAN) != 0;
   const bool conversion = (method & (RSG_SS_CROSS_PRODUCT_TO_COV | RSG_SS_SUM_TO_MOMENTS)) != 0;
@@ -343,11 +341,4 @@ static int32_t basic(rsgSSTask* address, rsgSSEstimateMask estimates, rsgSSMetho
 
 }  // namespace ozr
 
-int32_t _rsgdSSBasic(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                     const ThreaderTable* threader) {
-  return ozr::basic<double>(task, estimates, method, threader);
-}
-int32_t _rsgsSSBasic(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                     const ThreaderTable* threader) {
-  return ozr::basic<float>(task, estimates, method, threader);
-}
+OZR_DEFINE_ESTIMATE(Basic, basic)

@@ -51,9 +51,8 @@ static void scan_observations(const Observations<T>& data, int64_t first, int64_
 }
 
 template <class T>
-static int32_t minmax(const rsgSSTask* address, rsgSSEstimateMask estimates, rsgSSMethod method) {
-  if (address == nullptr) return RSG_SS_NO_TASK;
-  const rsgSSTask& task = *address;
+static int32_t minmax(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                      const ThreaderTable*) {
   Observations<T> data{};
   int64_t n = 0;
   const int32_t status = read_observations(task, data, n);
@@ -95,11 +94,4 @@ static int32_t minmax(const rsgSSTask* address, rsgSSEstimateMask estimates, rsg
 
 }  // namespace ozr
 
-int32_t _rsgdSSMinmax(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                      const ThreaderTable*) {
-  return ozr::minmax<double>(task, estimates, method);
-}
-int32_t _rsgsSSMinmax(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                      const ThreaderTable*) {
-  return ozr::minmax<float>(task, estimates, method);
-}
+OZR_DEFINE_ESTIMATE(Minmax, minmax)

@@ -65,10 +65,8 @@ static int32_t read_orders(const rsgSSTask& task, QuantileTask<T>& quantile_task
 }
 
 template <class T>
-static int32_t quantiles(const rsgSSTask* address, rsgSSEstimateMask estimates, rsgSSMethod method,
+static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
                          const ThreaderTable* threader) {
-  if (address == nullptr) return RSG_SS_NO_TASK;
-  const rsgSSTask& task = *address;
   QuantileTask<T> work{};
   const int64_t& n = work.n;
   int32_t status = read_observations(task, work.data, work.n);
@@ -101,11 +99,4 @@ static int32_t quantiles(const rsgSSTask* address, rsgSSEstimateMask estimates, 
 
 }  // namespace ozr
 
-int32_t _rsgdSSQuantiles(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                         const ThreaderTable* threader) {
-  return ozr::quantiles<double>(task, estimates, method, threader);
-}
-int32_t _rsgsSSQuantiles(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                         const ThreaderTable* threader) {
-  return ozr::quantiles<float>(task, estimates, method, threader);
-}
+OZR_DEFINE_ESTIMATE(Quantiles, quantiles)

@@ -190,10 +190,8 @@ static int32_t read_request(const rsgSSTask& task, rsgSSMethod method, StreamReq
 }
 
 template <class T>
-static int32_t stream_quantiles(rsgSSTask* address, rsgSSMethod method,
+static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod method,
                                 const ThreaderTable* threader) {
-  if (address == nullptr) return RSG_SS_NO_TASK;
-  rsgSSTask& task = *address;
   Observations<T> data{};
   int64_t p = 0, n = 0;
   int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
@@ -237,12 +235,4 @@ static int32_t stream_quantiles(rsgSSTask* address, rsgSSMethod method,
 }  // namespace ozr
 
 void __rsgSQuantilesFreeBuffers(rsgSSTask* task) { ozr::free_state(task); }
-
-int32_t _rsgdSSStreamQuantiles(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod method,
-                               const ThreaderTable* threader) {
-  return ozr::stream_quantiles<double>(task, method, threader);
-}
-int32_t _rsgsSSStreamQuantiles(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod method,
-                               const ThreaderTable* threader) {
-  return ozr::stream_quantiles<float>(task, method, threader);
-}
+OZR_DEFINE_ESTIMATE(StreamQuantiles, stream_quantiles)

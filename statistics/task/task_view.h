@@ -1,4 +1,4 @@
-// How the statistics routines read a task.
+// What the statistics routines share: how they read a task, and how they are exported.
 #pragma once
 
 #include <cstdint>
@@ -60,3 +60,16 @@ int32_t read_observations(const rsgSSTask& task, Observations<T>& data, int64_t&
 }
 
 }  // namespace ozr
+
+/// Defines an exported estimate in both precisions; ESTIMATE is a template over the precision.
+#define OZR_DEFINE_ESTIMATE(NAME, ESTIMATE)                                               \
+  int32_t _rsgdSS##NAME(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method, \
+                        const ThreaderTable* threader) {                                  \
+    return task == nullptr ? RSG_SS_NO_TASK                                               \
+                           : ozr::ESTIMATE<double>(*task, estimates, method, threader);   \
+  }                                                                                       \
+  int32_t _rsgsSS##NAME(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method, \
+                        const ThreaderTable* threader) {                                  \
+    return task == nullptr ? RSG_SS_NO_TASK                                               \
+                           : ozr::ESTIMATE<float>(*task, estimates, method, threader);    \
+  }

@@ -49,9 +49,8 @@ static T weighted_quantile(const T* values, const T* weights, int64_t n, T order
 }
 
 template <class T>
-static int32_t weighted_median(const rsgSSTask* address) {
-  if (address == nullptr) return RSG_SS_NO_TASK;
-  const rsgSSTask& task = *address;
+static int32_t weighted_median(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod,
+                               const ThreaderTable*) {
   Observations<T> data{};
   int64_t n = 0;
   const int32_t status = read_observations(task, data, n);
@@ -80,9 +79,4 @@ static int32_t weighted_median(const rsgSSTask* address) {
 
 }  // namespace ozr
 
-int32_t _rsgdSSWMedian(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod, const ThreaderTable*) {
-  return ozr::weighted_median<double>(task);
-}
-int32_t _rsgsSSWMedian(rsgSSTask* task, rsgSSEstimateMask, rsgSSMethod, const ThreaderTable*) {
-  return ozr::weighted_median<float>(task);
-}
+OZR_DEFINE_ESTIMATE(WMedian, weighted_median)
