@@ -5,15 +5,6 @@
 
 namespace ozr {
 
-/// Calls step(V(), i) for packs V that cover the elements i from 0 to n - 1.
-template <class T, class Step>
-inline void for_elements(int64_t n, Step step) {
-  constexpr int lanes = lanes_of<PackOf<T>>;
-  int64_t i = 0;
-  for (; i + lanes <= n; i += lanes) step(PackOf<T>(), i);
-  for (; i < n; ++i) step(T(), i);
-}
-
 /// y += factor x.
 template <class T>
 inline void add_multiple(int64_t n, T factor, const T* x, T* y) {

@@ -11,7 +11,7 @@
 #include "frame/scratch.h"
 #include "frame/threader.h"
 #include "ozr_statistics.h"
-#include "statistics/robust/vectors.h"
+#include "vector_math/control/packs.h"
 
 namespace ozr {
 
@@ -90,8 +90,7 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
   for (int64_t k = 0; k < (by_observation ? rows : p); ++k) {
     const T* const x = by_observation ? data.at(0, first + k) : data.at(k, first);
     T *const d = centred + k * length, *const wd = weighted + k * length;
-    for_elements<T>(length, [&](auto pack, int64_t i) {
-      using V = decltype(pack);
+    for_elements<T>(length, [&]<class V>(V, int64_t i) {
       const V distance = load<V>(x + i) - (by_observation ? load<V>(s + i) : all_lanes<V>(s[k]));
       store(distance, d + i);
       if (data.weights != nullptr)

@@ -39,15 +39,11 @@ static Extremes<T> scan_variable(const T* x, int64_t n, Extremes<T> seen) {
 template <class T>
 static void scan_observations(const Observations<T>& data, int64_t first, int64_t end, T* low,
                               T* high) {
-  const auto scan = [&]<class V>(V, int64_t v) {
+  for_elements<T>(data.variables, [&]<class V>(V, int64_t v) {
     Extremes<V> seen{load<V>(low + v), load<V>(high + v)};
     for (int64_t i = first; i < end; ++i) seen.take(load<V>(data.at(v, i)));
     store(seen.low, low + v), store(seen.high, high + v);
-  };
-  using Pack = PackOf<T>;
-  int64_t v = 0;
-  for (; v + lanes_of<Pack> <= data.variables; v += lanes_of<Pack>) scan(Pack(), v);
-  for (; v < data.variables; ++v) scan(T(), v);
+  });
 }
 
 template <class T>

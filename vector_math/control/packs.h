@@ -199,6 +199,15 @@ inline Pair<V> columns_from(Rows<V> rows, int k) {
   }
 }
 
+/// Calls step(V(), i) for packs V that cover the elements i from 0 to n - 1.
+template <class T, class Step>
+inline void for_elements(int64_t n, Step step) {
+  constexpr int lanes = lanes_of<PackOf<T>>;
+  int64_t i = 0;
+  for (; i + lanes <= n; i += lanes) step(PackOf<T>(), i);
+  for (; i < n; ++i) step(T(), i);
+}
+
 // ---- Masks ----
 
 /// One bit for each lane, lane 0 lowest.
