@@ -37,15 +37,13 @@ struct PackTraits<Twin<Pack>> {
   static constexpr int lanes = 2 * lanes_of<Pack>;
 };
 
-/// Calls function(V(), v) for packs V that cover the variables v from 0 to p - 1.
-template <class T, class Function>
-static inline void for_packs(int64_t p, Function function) {
-  using Pack = PackOf<T>;
-  constexpr int lanes = lanes_of<Pack>;
+/// Calls step(V(), v) for twins, packs and numbers V that cover the variables v from 0 to p - 1.
+template <class T, class Step>
+static inline void for_variables(int64_t p, Step step) {
+  using Widest = Twin<PackOf<T>>;
   int64_t v = 0;
-  for (; v + 2 * lanes <= p; v += 2 * lanes) function(Twin<Pack>(), v);
-  for (; v + lanes <= p; v += lanes) function(Pack(), v);
-  for (; v < p; ++v) function(T(), v);
+  for (; v + lanes_of<Widest> <= p; v += lanes_of<Widest>) step(Widest(), v);
+  for_elements<T>(p - v, [&]<class V>(V, int64_t i) { step(V(), v + i); });
 }
 
 /// What the formulas need of one observation beside its values.
@@ -148,7 +146,7 @@ static void multiply(int64_t count, int64_t row, int64_t column, int64_t p,
 template <class T>
 static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>* coefficients,
                                const Moments<T>& moments) {
-  for_packs<T>(p, [&]<class V>(V, int64_t column) {
+  for_variables<T>(p, [&]<class V>(V, int64_t column) {
     int64_t row = column;
     for (; row + 4 <= p; row += 4) multiply<V, 4>(count, row, column, p, coefficients, moments);
     for (; row < p; ++row) multiply<V, 1>(count, row, column, p, coefficients, moments);
@@ -197,7 +195,7 @@ struct Kernel {
       moments.weight = moments.weight + w;
       moments.squared_weight = moments.squared_weight + w * w;
     }
-    for_packs<T>(data.variables, [&]<class V>(V, int64_t variable) {
+    for_variables<T>(data.variables, [&]<class V>(V, int64_t variable) {
       fold_variables<V>(data, first, count, variable, coefficients, moments);
     });
     if (cross) multiply_distances(count, data.variables, coefficients, moments);

@@ -1,8 +1,11 @@
 // Each thread takes a slice of the observations and cuts it into runs. A run begins with empty
-// moments, and finished runs are merged: with fa = Wa/W, fb = Wb/W, d = mb - ma and h = Wa fb,
-//   M4 = M4a + M4b + d^4 h (fa^2 - fa fb + fb^2) + 6 d^2 (fa^2 M2b + fb^2 M2a) + 4 d (fa M3b - fb
-//   M3a) M3 = M3a + M3b + d^3 h (fa - fb) + 3 d (fa M2b - fb M2a) M2 = M2a + M2b + d^2 h,   C = Ca
-//   + Cb + h d d^T,   and averages are fa a + fb b.
+// moments, and finished runs are merged. With fa = Wa/W, fb = Wb/W, d = mb - ma and h = Wa fb,
+//   M2 = M2a + M2b + d^2 h
+//   M3 = M3a + M3b + d^3 h (fa - fb) + 3 d (fa M2b - fb M2a)
+//   M4 = M4a + M4b + d^4 h (fa^2 - fa fb + fb^2)
+//        + 6 d^2 (fa^2 M2b + fb^2 M2a) + 4 d (fa M3b - fb M3a)
+//   C  = Ca + Cb + h d d^T
+// and averages are fa a + fb b.
 #include "statistics/task/accumulate.h"
 
 #include <limits>
