@@ -1,11 +1,11 @@
 // Binomial numbers: successes in N trials.
 //
 // The less probable outcome is counted, with probability p <= 1/2, and the result turned round
-// where that is the failure. With s = p / (1 - p) and a = (N + 1) s, f(i + 1) / f(i) = a / (i + 1)
-// - s.
+// where that is the failure. With s = p / (1 - p) and a = (N + 1) s,
 //
-// N p < 30: inversion. From 30 on: algorithm BTPE of V. Kachitvichyanukul and B. W. Schmeiser,
-// 1988.
+//   f(i + 1) / f(i) = a / (i + 1) - s.
+//
+// Mean below 30: inversion. Else algorithm BTPE of V. Kachitvichyanukul and B. W. Schmeiser, 1988.
 #include <cstddef>
 
 #include "random/distributions/inversion.h"

@@ -1,7 +1,10 @@
 // Negative binomial numbers: failures before the a-th success, a > 0 being any number.
 //
-// f(k) = Gamma(a + k) / (Gamma(a) k!) p^a q^k with q = 1 - p, so f(k) / f(k - 1) = (a + k - 1) q /
-// k, and the mode M is the whole part of (a - 1) q / p.
+// With q = 1 - p the probability of k is
+//
+//   f(k) = Gamma(a + k) / (Gamma(a) k!) p^a q^k,  f(k + 1) / f(k) = (a + k) q / (k + 1),
+//
+// and the mode M is the whole part of (a - 1) q / p.
 //
 // M below 100: inversion. From 100 on: rejection from a hat of five parts, a rectangle around the
 // mode, a trapezoid on each side of it and an exponential tail behind each of these.
@@ -82,8 +85,8 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   using Math = VectorMath<double>;
   const double q = 1 - p;
   const float a1 = static_cast<float>(a - 1), aq = a1 * static_cast<float>(q);
-  const float mean = static_cast<float>(aq / p);  // of the hat's rectangle
-  const double M = std::trunc(mean);
+  const float peak = static_cast<float>(aq / p);
+  const double M = std::trunc(peak);
   h.M = static_cast<float>(M);
   h.weight = static_cast<float>(weight(a, q, M));
   double above = 1, below = 1;
@@ -91,7 +94,7 @@ void fill(NegativeBinomialHat& h, double a, double p) {
     h.above[j] = static_cast<float>(above *= ratio(a, q, M + j));
     h.below[j] = static_cast<float>(below /= ratio(a, q, M - j - 1));
   }
-  /// f(k) / f(M).
+  // f(k) / f(M).
   const auto height = [&](double k) -> double {
     const double steps = k - M;
     if (steps > 0 && steps <= 64) return h.above[static_cast<int32_t>(steps) - 1];
@@ -100,8 +103,8 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   };
 
   // The rectangle goes from left + 1 to right, the trapezoids end at right_end and left_end.
-  const double deviation = square_root(mean / p + 0.25);
-  const double left = std::trunc(mean - 0.5 - deviation), right = std::ceil(mean - 0.5 + deviation);
+  const double deviation = square_root(peak / p + 0.25);
+  const double left = std::trunc(peak - 0.5 - deviation), right = std::ceil(peak - 0.5 + deviation);
   const double right_end = (right + 1) / (right + 1 - (a + right) * q) + right;
   const double left_end = (a - 1 + left) * q / (left - (a - 1 + left) * q) + left + 1;
   const double last = std::trunc(right_end), first = std::trunc(left_end);

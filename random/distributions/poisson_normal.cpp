@@ -1,12 +1,11 @@
 // Poisson numbers from normal ones.
 //
 // The Poisson quantile is approximated as a function x(z) of a normal number z; the result is its
-// whole part. Fits over each binary order of the mean take m, the mean over its power of two less
-// 1:
+// whole part. With m from the mean = (1 + m) 2^e, there is a fit for each e:
 //
-//   one mean          x = (C + D z + E z^2 + F z^3) z B + A
-//   a mean of each    x = 1 + mean + U0 + U1 m + (G0 + G1 z + G2 z^2 + G3 z^3) z (sqrt(mean) + U2 +
-//   U3 m)
+//   one mean          x = A + B z (C + D z + E z^2 + F z^3)
+//   a mean of each    x = 1 + mean + U0 + U1 m
+//                         + (sqrt(mean) + U2 + U3 m) z (G0 + G1 z + G2 z^2 + G3 z^3)
 //
 // where A to F and G0 to G3 are cubic in m. Large means need only a correction of the normal
 // number, small ones are inverted by the exponential series.

@@ -91,10 +91,11 @@ TEST(Distributions, DontDependOnTheSplitIntoCalls) {
     for (const int32_t n : {1, 7, 1023, 1969}) {
       ASSERT_EQ(g.draw(parts, n, got.data() + done * g.size), 0);
       done += n;
-      // Neither an empty request with other parameters nor a copy disturbs what the stream keeps.
+      // Neither an empty request with other parameters nor copying, saving and loading disturb what
+      // the stream keeps.
       char none;
       ASSERT_EQ(g.draw_other(parts, 0, &none), 0);
-      parts = parts.copy();
+      parts = parts.copy().reloaded();
     }
     if (!g.rounds) {
       EXPECT_EQ(expected, got);

@@ -31,6 +31,15 @@ class Stream {
     return result;
   }
 
+  /// What comes back when the stream is saved and loaded.
+  Stream reloaded() const {
+    std::vector<char> bytes(static_cast<size_t>(__rsgGetStreamSize(handle)));
+    Stream result;
+    result.status = __rsgSaveStreamM(handle, bytes.data());
+    if (result.status == 0) result.status = __rsgLoadStreamM(&result.handle, bytes.data());
+    return result;
+  }
+
   operator rsgStreamState*() const { return handle; }
 
   int32_t status = 0;

@@ -1,10 +1,13 @@
 // Scalar functions for set-ups and single tests, which report no errors.
 //
-// The logarithm of x = 2^k m: with a short c near 1/m from a table, ln x = k ln 2 - ln c + ln(1 +
-// r), r = m c - 1, and a polynomial for the last term. Within 0.54 units in the last place.
+// The logarithm of x = 2^k m, with a short c near 1/m from a table:
+//
+//   ln x = k ln 2 - ln c + ln(1 + r), r = m c - 1,
+//
+// and a polynomial for the last term. Within 0.54 units in the last place.
 #include "ozr_random.h"
-#include "random/streams/stat_helpers/scalar_ln_table.h"
 #include "vector_math/control/packs.h"
+#include "vector_math/hyperbolic/hyperbolic_tables.h"
 
 double __rsgdLn(double x) {
   using namespace ozr;
@@ -19,7 +22,7 @@ double __rsgdLn(double x) {
 
   // The nearest integer to 64 (m - 1).
   const uint64_t j = bits(m + (0x1p42 - 0.99267578125)) >> 4 & 0x7F;
-  const auto [c, high, low] = scalar_ln_rows[j];
+  const auto [c, high, low] = ln_short_64[j];
   const double m_high = from_bits<double>(bits(m) >> 21 << 21);
   const double r_high = m_high * c - 1, r_low = (m - m_high) * c, r = r_low + r_high;
 
