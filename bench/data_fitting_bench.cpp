@@ -100,4 +100,53 @@ BENCHMARK(natural_cubic)->Unit(benchmark::kMillisecond);
 BENCHMARK(akima_cubic)->Unit(benchmark::kMillisecond);
 BENCHMARK(copy)->Unit(benchmark::kMillisecond);
 
+/// A cubic spline of 1000 cells at a million sites, beside std::upper_bound and the polynomial.
+struct Evaluation {
+  std::vector<double> x = ascending(1001), c = ascending(4000), site = ascending(1000000);
+  std::vector<double> r = std::vector<double>(site.size());
+  DFTask1D* task = nullptr;
+
+  explicit Evaluation(bool sorted) {
+    if (!sorted) std::shuffle(site.begin(), site.end(), std::mt19937_64(2));
+    ozr_df_kernel_dNewTask1D(&task, static_cast<int64_t>(x.size()), x.data(), DF_GENERAL, 0,
+                             nullptr, 0, 0);
+    ozr_df_kernel_iEditVal(task, DF_ATTR_NY, 1);
+    ozr_df_kernel_dEditPPSpline1D(task, 4, 0, 0, nullptr, 0, nullptr, c.data(), 0);
+  }
+  ~Evaluation() { ozr_df_kernel_DeleteTask(&task); }
+};
+
+void interpolate(benchmark::State& state) {
+  Evaluation spline(state.range(0) != 0);
+  const int32_t value_only = 1;
+  for (auto _ : state) {
+    ozr_df_kernel_dDFInterpolate1D(spline.task, 0, 0, static_cast<int64_t>(spline.site.size()),
+                                   spline.site.data(), state.range(0) != 0 ? DF_SORTED_SITES : 0, 1,
+                                   &value_only, nullptr, spline.r.data(), 0, nullptr, nullptr,
+                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                   &one_thread);
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(interpolate)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void interpolate_by_upper_bound(benchmark::State& state) {
+  Evaluation spline(state.range(0) != 0);
+  const auto& [x, c, site, r, task] = spline;
+  for (auto _ : state) {
+    for (size_t i = 0; i < site.size(); ++i) {
+      const auto above = std::upper_bound(x.begin(), x.end(), site[i]) - x.begin();
+      const auto piece = std::clamp<int64_t>(above - 1, 0, static_cast<int64_t>(x.size()) - 2);
+      const double t = site[i] - x[piece], *k = &c[4 * piece];
+      spline.r[i] = ((k[3] * t + k[2]) * t + k[1]) * t + k[0];
+    }
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(interpolate_by_upper_bound)
+    ->ArgName("sorted")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -30,7 +30,11 @@ enum {
   DF_NOT_PERIODIC = -1018, /* the first and the last value of a function differ */
   DF_BAD_ATTRIBUTE = -1019,
   DF_BAD_INDEX = -1020,
+  DF_NOT_A_BREAKPOINT = -1022, /* a site of a look-up */
+  DF_ONE_ORDER_ONLY = -1024,   /* look-ups have values, and no derivatives */
+  DF_VALUE_ONLY = -1025,
   DF_BAD_DATA_HINT = -1026,
+  DF_BAD_RHINT = -1028,
   DF_BAD_ATTR23 = -1036,
   DF_SINGULAR = -1500 /* the system of equations of a spline has no solution */
 };
@@ -72,6 +76,13 @@ enum {
   DF_SECOND_DERIVATIVES = 2,
   DF_END_KNOTS = 4, /* with DF_KNOTS: ic holds the first and the last inner knot only */
   DF_KNOTS = 8
+};
+
+/* Functions given by their values alone: s_type of splines of order 0. */
+enum {
+  DF_LOOK_UP = 6, /* defined at the breakpoints only */
+  DF_STEPS_FROM_RIGHT = 7,
+  DF_STEPS_FROM_LEFT = 8 /* continuous from the left */
 };
 
 /* Breakpoint indices between which the cells of a bin lie: above lower, up to upper. */
@@ -194,30 +205,51 @@ enum { DF_UNIFORM_SITES = 4, DF_SORTED_SITES = 64, DF_ALL_CELLS_FINAL = 1000 };
 #define OZR_DECLARE_SPLINE(P, NAME) \
   OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Spline1D OZR_SPLINE_ARGUMENTS;
 
+/* ---- Interpolation ---- */
+
+/* The caller's own spline, called with runs of sites (doubles or floats, as the task) and their
+ * pieces. Result k of function f at site i goes to r[(f * n + i) * orders + k]. Negative answers
+ * end the interpolation. */
+typedef int32_t DFInterpCallback(const int64_t* n, const int64_t* piece, const void* site, void* r,
+                                 void* params);
+
+enum { DF_WANT_CELLS = 2 };
+
 /* ---- The services of both precisions ---- */
 
-#define OZR_DECLARE_DATA_FITTING(P, T)                                                          \
-  /* Makes a task. y may be null when ny is 0. */                                               \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##NewTask1D(DFTask1D** task, int64_t nx, const T* x,      \
-                                                  int64_t xhint, int64_t ny, const T* y,        \
-                                                  int64_t yhint, uint32_t flags);               \
-  /* Sets attribute 1 to 5. */                                                                  \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPtr(DFTask1D* task, int64_t attribute,              \
-                                                const void* address);                           \
-  /* Sets the values (attribute 2) or the coefficients (5) of one function. */                  \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditIdxPtr(DFTask1D* task, int64_t attribute,           \
-                                                   int64_t index, const void* address);         \
-  /* Sets all that concerns the spline. */                                                      \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPPSpline1D(                                         \
-      DFTask1D* task, int64_t s_order, int64_t s_type, int64_t bc_type, const T* bc,            \
-      int64_t ic_type, const T* ic, T* scoeff, int64_t scoeffhint);                             \
-  /* Finds the cells of sites by the method that suits the task and the hints. data_hint: null, \
-   * or element 1 holds 1 and element 4 the index of the breakpoint where sites gather. */      \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DFSearch1D(                                             \
-      const DFTask1D* task, int64_t method, int64_t nsite, const T* site, int64_t sitehint,     \
-      const T* data_hint, void* cell, DFSearchCallback* callback, void* callback_params,        \
-      const ThreaderTable* threader);                                                           \
-  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)                                                  \
+#define OZR_DECLARE_DATA_FITTING(P, T)                                                            \
+  /* Makes a task. y may be null when ny is 0. */                                                 \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##NewTask1D(DFTask1D** task, int64_t nx, const T* x,        \
+                                                  int64_t xhint, int64_t ny, const T* y,          \
+                                                  int64_t yhint, uint32_t flags);                 \
+  /* Sets attribute 1 to 5. */                                                                    \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPtr(DFTask1D* task, int64_t attribute,                \
+                                                const void* address);                             \
+  /* Sets the values (attribute 2) or the coefficients (5) of one function. */                    \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##EditIdxPtr(DFTask1D* task, int64_t attribute,             \
+                                                   int64_t index, const void* address);           \
+  /* Sets all that concerns the spline. */                                                        \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPPSpline1D(                                           \
+      DFTask1D* task, int64_t s_order, int64_t s_type, int64_t bc_type, const T* bc,              \
+      int64_t ic_type, const T* ic, T* scoeff, int64_t scoeffhint);                               \
+  /* Finds the cells of sites by the method that suits the task and the hints. data_hint: null,   \
+   * or element 1 holds 1 and element 4 the index of the breakpoint where sites gather. */        \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##DFSearch1D(                                               \
+      const DFTask1D* task, int64_t method, int64_t nsite, const T* site, int64_t sitehint,       \
+      const T* data_hint, void* cell, DFSearchCallback* callback, void* callback_params,          \
+      const ThreaderTable* threader);                                                             \
+  /* Values and derivatives of every function at nsite sites. With DF_UNIFORM_SITES, site holds   \
+   * the first and the last one. dorder[k] is 1 where the derivative of order k is wanted (order  \
+   * 0 is the value); its entries are as wide as cells. With DF_WANT_CELLS in type, cell gets the \
+   * cells. rhint: 0 or 32 gives all sites of an order together, 16 or 128 all orders of a site.  \
+   * le, i_cb and re serve the sites left of the partition, in it and right of it. */             \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##DFInterpolate1D(                                          \
+      const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const T* site,           \
+      int64_t sitehint, int64_t ndorder, const void* dorder, const T* datahint, T* r,             \
+      int64_t rhint, void* cell, DFInterpCallback* le, void* le_params, DFInterpCallback* re,     \
+      void* re_params, DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb,       \
+      void* search_params, const ThreaderTable* threading);                                       \
+  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)                                                    \
   OZR_SPLINES(OZR_DECLARE_SPLINE, P)
 
 #ifdef __cplusplus

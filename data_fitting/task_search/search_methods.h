@@ -81,7 +81,7 @@ template <class T, class Cell>
 int64_t sorted_cells(const CellSearch<T>& search, int64_t p, int64_t n, const T* site, Cell* cell) {
   const auto [nx, x] = std::pair(search.nx, search.x);
   p = std::max<int64_t>(p, 0);
-  if (n > 0 && p < nx) {
+  if (n > 0 && p < nx && !(x[p] > site[0])) {
     const auto greater = [](T s, T breakpoint) { return breakpoint > s; };
     p = std::upper_bound(x + p, x + nx, site[0], greater) - x;
   }

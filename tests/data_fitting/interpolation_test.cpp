@@ -1,0 +1,362 @@
+// Interpolation in both precisions: every kind of spline, few sites and many, on one thread and on
+// several, with the caller's own pieces, and what is refused.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <random>
+#include <vector>
+
+#include "support/data_fitting.h"
+#include "support/threaders.h"
+
+namespace {
+
+template <class T>
+constexpr auto interpolate_entry = ozr_df_kernel_dDFInterpolate1D;
+template <>
+constexpr auto interpolate_entry<float> = ozr_df_kernel_sDFInterpolate1D;
+
+/// A task, and the arguments of its interpolation with their usual values.
+template <class T>
+struct Request {
+  using Services = test::DataFitting<T>;
+  std::vector<T> x, y, c, ic, data_hint;
+  DFTask1D* task = nullptr;
+  std::vector<int32_t> orders = {1};
+  int64_t type = 0, sitehint = 0, rhint = DF_BY_FUNCTION;
+  std::vector<int32_t> cells;
+  DFInterpCallback *left = nullptr, *inside = nullptr, *right = nullptr;
+  DFSearchCallback* search = nullptr;
+  const ThreaderTable* threader = &test::serial_threader;
+  int32_t status = 0;
+
+  Request(std::vector<double> breakpoints, int64_t order, int64_t s_type,
+          std::vector<double> coefficients, std::vector<double> values = {}, int64_t xhint = 0,
+          int64_t nx = 0, int64_t functions = 1)
+      : x(breakpoints.begin(), breakpoints.end()),
+        y(values.begin(), values.end()),
+        c(coefficients.begin(), coefficients.end()) {
+    if (nx == 0) nx = static_cast<int64_t>(x.size());
+    Services::new_task(&task, nx, x.data(), xhint, y.empty() ? 0 : functions, y.data(), 0, 0);
+    if (y.empty()) ozr_df_kernel_iEditVal(task, DF_ATTR_NY, functions);
+    Services::edit_spline(task, order, s_type, 0, nullptr, 0, nullptr, c.data(), 0);
+  }
+  ~Request() { ozr_df_kernel_DeleteTask(&task); }
+  Request(const Request&) = delete;
+
+  std::vector<T> operator()(const std::vector<T>& sites, int64_t n = 0) {
+    if (n == 0) n = static_cast<int64_t>(sites.size());
+    int64_t slots = 0;
+    for (const int32_t wanted : orders) slots += wanted != 0;
+    std::vector<T> r(
+        static_cast<size_t>(n * std::max<int64_t>(slots, 1) * std::max<int64_t>(task->ny, 1)), -77);
+    cells.assign(static_cast<size_t>(n), -77);
+    status = interpolate_entry<T>(
+        task, type, 0, n, sites.data(), sitehint, static_cast<int64_t>(orders.size()),
+        orders.data(), data_hint.empty() ? nullptr : data_hint.data(), r.data(), rhint,
+        cells.data(), left, this, right, this, inside, this, search, this, threader);
+    return r;
+  }
+};
+
+/// A function as a spline in both precisions, where the numbers are exact.
+template <class T>
+class Interpolation : public testing::Test {};
+using Precisions = testing::Types<double, float>;
+TYPED_TEST_SUITE(Interpolation, Precisions);
+
+TYPED_TEST(Interpolation, PolynomialPieces) {
+  using T = TypeParam;
+  using Numbers = std::vector<T>;
+  Request<T> cubic({0, 2}, 4, 0, {1, 2, 3, 4});
+  cubic.orders = {1, 1, 1, 1, 1};
+  EXPECT_EQ(cubic({-1, 0, 1, 3}),
+            (Numbers{-2, 8, -18, 24, 0, 1, 2, 6, 24, 0, 10, 20, 30, 24, 0, 142, 128, 78, 24, 0}));
+  cubic.orders = {0, 0, 1};
+  EXPECT_EQ(cubic({1, 3}), (Numbers{30, 78}));
+  cubic.orders = {};
+  EXPECT_EQ(cubic({1}), Numbers{10});
+  cubic.orders = {1, 1, 0, 1};
+  EXPECT_EQ(cubic({1}), (Numbers{10, 20, 24}));
+  cubic.orders = {1, 1};
+  cubic.rhint = DF_DEFAULT_LAYOUT;
+  EXPECT_EQ(cubic({-1, 0, 1}), (Numbers{-2, 1, 10, 8, 2, 20}));
+
+  Request<T> general({0, 5}, 5, 0, {1, 2, 3, 4, 5});
+  general.orders = {1, 1, 1, 1, 1, 1};
+  for (const int64_t n : {2, 40}) {
+    const Numbers r = general(Numbers(n, 2));
+    for (int64_t i = 0; i < n; ++i)
+      EXPECT_EQ(Numbers(&r[6 * i], &r[6 * i] + 6), (Numbers{129, 222, 294, 264, 120, 0}));
+  }
+
+  Request<T> linear({0, 1, 3}, 2, 9, {0, 1, 5, -2});
+  EXPECT_EQ(linear({0.5, 1, 2, 4}), (Numbers{0.5, 5, 3, -1}));
+  Request<T> parabola({0, 1}, 3, 0, {1, 2, 3});
+  parabola.orders = {1, 1, 1};
+  EXPECT_EQ(parabola({2, 2}), (Numbers{17, 14, 6, 17, 14, 6}));
+}
+
+TYPED_TEST(Interpolation, QuadraticsWithKnots) {
+  using T = TypeParam;
+  Request<T> spline({0, 1, 2}, 3, 1, {1, 2, 4, 3, 1, 2, 5, -1, 2});
+  const std::vector<T> sites = {0.25, 0.5, 1.25, 1.5}, expected = {1.75, 3, 3.375, 6};
+  EXPECT_EQ(spline(sites), expected);  // knots halfway
+  std::vector<T> knots = {0, 0.5, 1.5, 2};
+  Request<T>::Services::edit_array(spline.task, DF_ATTR_IC, knots.data());
+  ozr_df_kernel_iEditVal(spline.task, DF_ATTR_IC_TYPE, DF_KNOTS);
+  EXPECT_EQ(spline(sites), expected);
+}
+
+TYPED_TEST(Interpolation, StepsAndLookUp) {
+  using T = TypeParam;
+  using Numbers = std::vector<T>;
+  const Numbers sites = {-1, 0, 0.5, 1, 1.5, 3, 4};
+  const auto expect_steps = [&](Request<T>& steps, int64_t type) {
+    const Numbers expected = type == DF_STEPS_FROM_RIGHT ? Numbers{10, 10, 10, 20, 20, 40, 40}
+                                                         : Numbers{10, 10, 10, 10, 20, 30, 40};
+    EXPECT_EQ(steps(sites), expected);
+    steps.left = [](const int64_t* n, const int64_t*, const void*, void* r, void*) {
+      std::fill_n(static_cast<T*>(r), *n, T(10));
+      return 0;
+    };
+    EXPECT_EQ(steps(sites), expected);
+  };
+  for (const int64_t type : {DF_STEPS_FROM_RIGHT, DF_STEPS_FROM_LEFT}) {
+    Request<T> listed({0, 1, 2, 3}, 0, type, {0}, {10, 20, 30, 40});
+    expect_steps(listed, type);
+    Request<T> uniform({0, 3}, 0, type, {0}, {10, 20, 30, 40}, DF_UNIFORM, 4);
+    expect_steps(uniform, type);
+  }
+
+  Request<T> table({0, 4}, 0, DF_LOOK_UP, {0}, {1, 2, 3, 4, 5}, DF_UNIFORM, 5);
+  const T near = sizeof(T) == 8 ? T(0x1p-41) : T(0x1p-13),
+          off = sizeof(T) == 8 ? T(0x1p-39) : T(0x1p-11);
+  EXPECT_EQ(table({3 + near, 1}), (Numbers{4, 2}));
+  EXPECT_EQ(table({1, 3 + off}), (Numbers{-77, -77}));
+  EXPECT_EQ(table.status, DF_NOT_A_BREAKPOINT);
+  table.orders = {1, 1};
+  table({1, 2.5});
+  EXPECT_EQ(table.status, DF_NOT_A_BREAKPOINT);
+  table({1, 2});
+  EXPECT_EQ(table.status, DF_ONE_ORDER_ONLY);
+  table.orders = {0, 1};
+  table({1, 2});
+  EXPECT_EQ(table.status, DF_VALUE_ONLY);
+}
+
+/// Two functions over a few hundred irregular cells, at sites inside and outside.
+template <class T>
+struct Sample {
+  std::vector<double> x, c;
+  std::vector<T> sites;
+  explicit Sample(int64_t n, bool sorted) {
+    std::mt19937_64 random(3);
+    std::uniform_real_distribution<double> step(0.1, 1), coefficient(-1, 1);
+    for (double at = 0; x.size() < 300; at += step(random)) x.push_back(at);
+    for (size_t i = 0; i < 2 * 4 * (x.size() - 1); ++i) c.push_back(coefficient(random));
+    std::uniform_real_distribution<double> spread(-2, x.back() + 2);
+    for (int64_t i = 0; i < n; ++i) sites.push_back(static_cast<T>(spread(random)));
+    if (sorted) std::sort(sites.begin(), sites.end());
+  }
+};
+
+TYPED_TEST(Interpolation, SplitsChangeNothing) {
+  using T = TypeParam;
+  for (const bool sorted : {false, true}) {
+    const Sample<T> sample(1100, sorted);
+    Request<T> spline(sample.x, 4, 0, sample.c, {}, 0, 0, 2);
+    spline.sitehint = sorted ? DF_SORTED_SITES : 0;
+    spline.orders = {1, 0, 1};
+    spline.type = DF_WANT_CELLS;
+    const std::vector<T> expected = spline(sample.sites);
+    const std::vector<int32_t> cells = spline.cells;
+    for (size_t i = 0; i < cells.size(); ++i)
+      ASSERT_EQ(cells[i], std::upper_bound(spline.x.begin(), spline.x.end(), sample.sites[i]) -
+                              spline.x.begin());
+    spline.threader = &test::eight_threads;
+    EXPECT_EQ(spline(sample.sites), expected);
+    EXPECT_EQ(spline.cells, cells);
+
+    spline.rhint = DF_INTERLEAVED;
+    const std::vector<T> by_order = spline(sample.sites);
+    for (size_t f = 0; f < 2; ++f)
+      for (size_t i = 0; i < 1100; ++i)
+        for (size_t k = 0; k < 2; ++k)
+          ASSERT_EQ(by_order[(f * 2 + k) * 1100 + i], expected[(f * 1100 + i) * 2 + k]);
+
+    spline.rhint = DF_BY_FUNCTION;
+    const std::vector<T> few(sample.sites.begin() + 500, sample.sites.begin() + 520);
+    const std::vector<T> r = spline(few);
+    for (size_t f = 0; f < 2; ++f)
+      EXPECT_TRUE(std::equal(&r[f * 40], &r[f * 40] + 40, &expected[(f * 1100 + 500) * 2]));
+  }
+}
+
+TYPED_TEST(Interpolation, CallersPiecesTakeTheirPlaces) {
+  using T = TypeParam;
+  // The callback computes the same spline, so that every result must be as without it.
+  constexpr DFInterpCallback* same = [](const int64_t* n, const int64_t* piece, const void* site,
+                                        void* r, void* params) {
+    auto& spline = *static_cast<Request<T>*>(params);
+    for (int64_t f = 0; f < 2; ++f)
+      for (int64_t i = 0; i < *n; ++i) {
+        const T* c = &spline.c[4 * (f * (spline.x.size() - 1) + piece[i])];
+        const T t = static_cast<const T*>(site)[i] - spline.x[piece[i]];
+        T* row = static_cast<T*>(r) + (f * *n + i) * 2;
+        row[0] = ((c[3] * t + c[2]) * t + c[1]) * t + c[0];
+        row[1] = T(6) * c[3] * t + T(2) * c[2];
+      }
+    return 0;
+  };
+  for (const bool sorted : {false, true})
+    for (const int64_t n : {20, 200})
+      for (const int64_t layout : {DF_BY_FUNCTION, DF_DEFAULT_LAYOUT}) {
+        const Sample<T> sample(n, sorted);
+        Request<T> spline(sample.x, 4, 0, sample.c, {}, 0, 0, 2);
+        spline.sitehint = sorted ? DF_SORTED_SITES : 0;
+        spline.orders = {1, 0, 1};
+        spline.rhint = layout;
+        const std::vector<T> expected = spline(sample.sites);
+        for (const unsigned given : {1, 2, 4, 7}) {
+          spline.left = given & 1 ? same : nullptr;
+          spline.inside = given & 2 ? same : nullptr;
+          spline.right = given & 4 ? same : nullptr;
+          EXPECT_EQ(spline(sample.sites), expected) << given << " " << n;
+        }
+      }
+}
+
+struct Call {
+  char who;
+  int64_t sites;
+  bool operator==(const Call&) const = default;
+};
+std::vector<Call> calls;
+
+template <char who, int32_t status>
+int32_t record(const int64_t* n, const int64_t*, const void*, void*, void*) {
+  calls.push_back({who, *n});
+  return status;
+}
+
+TYPED_TEST(Interpolation, OrderOfCallbacks) {
+  using T = TypeParam;
+  const std::vector<T> sites = {-1, 0, 0.5, 2, 9};
+  Request<T> spline({0, 1, 2}, 2, 0, {1, 1, 2, 2});
+  spline.type = DF_WANT_CELLS;
+  spline.left = record<'l', 5>, spline.inside = record<'i', 3>, spline.right = record<'r', 1>;
+  spline.search = [](const int64_t* n, const void*, int64_t* cell, uint32_t*, void*) {
+    calls.push_back({'s', *n});
+    cell[0] = cell[1] = 1, cell[2] = 3;
+    return int32_t{DF_ALL_CELLS_FINAL};
+  };
+  calls.clear();
+  EXPECT_EQ(spline(sites), std::vector<T>(5, 0));  // results that no callback writes
+  EXPECT_EQ(spline.status, 1);
+  EXPECT_EQ(calls, (std::vector<Call>{{'l', 1}, {'s', 3}, {'i', 3}, {'r', 1}}));
+  EXPECT_EQ(spline.cells, (std::vector<int32_t>{0, 1, 1, 3, 3}));
+
+  spline.search = nullptr;
+  spline.sitehint = DF_SORTED_SITES;
+  calls.clear();
+  spline(sites);
+  const bool is_double = sizeof(T) == sizeof(double);
+  EXPECT_EQ(calls,
+            (std::vector<Call>{{'l', 1}, {'i', is_double ? 2 : 3}, {'r', is_double ? 2 : 1}}));
+
+  spline.left = record<'l', -7>;
+  spline.rhint = DF_DEFAULT_LAYOUT;
+  calls.clear();
+  EXPECT_EQ(spline(sites), std::vector<T>(5, -77));
+  EXPECT_EQ(spline.status, -7);
+  EXPECT_EQ(calls, (std::vector<Call>{{'l', 1}}));
+}
+
+TYPED_TEST(Interpolation, SharesOfThreads) {
+  using T = TypeParam;
+  static std::vector<std::array<int64_t, 2>> launches;
+  static int64_t offered;
+  const ThreaderTable recording = {
+      [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
+        launches.push_back({items, threads});
+        for (int64_t item = 0; item < items; ++item) body(item, 0, threads, arguments);
+      },
+      nullptr, nullptr, nullptr, [] { return offered; }};
+  Request<T> spline({0, 1}, 2, 0, {0, 1});
+  spline.threader = &recording;
+  const struct {
+    int64_t sites, offered;
+    std::vector<std::array<int64_t, 2>> launches;
+  } cases[] = {{512, 8, {}},       {513, 8, {{1, 1}, {3, 1}}},  {700, 4, {{2, 2}, {0, 0}}},
+               {640, 4, {{2, 2}}}, {1100, 8, {{3, 3}, {2, 2}}}, {1100, 0, {}}};
+  for (const auto& test : cases) {
+    launches.clear();
+    offered = test.offered;
+    std::vector<T> sites(test.sites);
+    for (size_t i = 0; i < sites.size(); ++i) sites[i] = static_cast<T>(i) / 2048;
+    EXPECT_EQ(spline(sites), sites);
+    EXPECT_EQ(launches, test.launches) << test.sites;
+  }
+  spline.threader = nullptr;  // never asked below 32 sites
+  EXPECT_EQ(spline(std::vector<T>(31, 0.5)), std::vector<T>(31, 0.5));
+}
+
+TYPED_TEST(Interpolation, RefusesWhatItCannotDo) {
+  using T = TypeParam;
+  const auto status = [](int64_t order, int64_t type, auto change) {
+    Request<T> spline({0, 1, 2}, order, type, std::vector<double>(20), {1, 2, 3});
+    change(spline);
+    spline({0.5, 1.5});
+    return spline.status;
+  };
+  const auto nothing = [](auto&) {};
+  EXPECT_EQ(status(4, 1, nothing), DF_BAD_S_TYPE);
+  EXPECT_EQ(status(1, 0, nothing), DF_BAD_S_TYPE);
+  EXPECT_EQ(status(0, 5, [](auto& s) { s.left = s.right = record<'x', 0>; }), DF_BAD_S_TYPE);
+  EXPECT_EQ(status(0, 5, [](auto& s) { s.left = s.inside = s.right = record<'x', 0>; }), 0);
+  EXPECT_EQ(status(4, 0, [](auto& s) { s.data_hint = {0, 0.5, 0, 0, 1}; }), DF_BAD_DATA_HINT);
+  EXPECT_EQ(status(4, 0, [](auto& s) { s.rhint = 5; }), DF_BAD_RHINT);
+  EXPECT_EQ(status(4, 0, [](auto& s) { s.task->scoeff[0] = nullptr; }), DF_BAD_SCOEFF);
+  EXPECT_EQ(status(0, DF_LOOK_UP, [](auto& s) { s.task->y[0] = nullptr; }), DF_BAD_Y);
+  T r;
+  EXPECT_EQ(
+      interpolate_entry<T>(nullptr, 0, 0, 1, &r, 0, 0, nullptr, nullptr, &r, 0, nullptr, nullptr,
+                           nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+      DF_NO_TASK);
+}
+
+TYPED_TEST(Interpolation, SpreadSites) {
+  using T = TypeParam;
+  Request<T> line({0, 1}, 2, 0, {0, 1});
+  line.sitehint = DF_UNIFORM_SITES;
+  const T first = T(0.1), last = T(0.7), step = (last - first) / 99;
+  const std::vector<T> r = line({first, last}, 100);
+  for (int i = 0; i < 100; ++i) EXPECT_EQ(r[i], static_cast<T>(i) * step + first);
+}
+
+/// Orders of operations that show in the last digit.
+TEST(InterpolationBits, SingleSitesMultiplyInAnotherOrder) {
+  Request<double> wide({0, 1}, 4, 0, {0, 0, 0, 0.1});
+  Request<float> narrow({0, 1}, 4, 0, {0, 0, 0, 0.1});
+  wide.orders = narrow.orders = {0, 0, 1};
+  EXPECT_EQ(wide({0.9})[0], std::bit_cast<double>(0x3FE147AE147AE148));
+  EXPECT_EQ(wide({0.9, 0.9})[0], std::bit_cast<double>(0x3FE147AE147AE149));
+  EXPECT_EQ(narrow({0.9f})[0], std::bit_cast<float>(0x3F0A3D70));
+  EXPECT_EQ(narrow({0.9f, 0.9f})[0], std::bit_cast<float>(0x3F0A3D71));
+  EXPECT_EQ(Request<double>({0, 1}, 2, 0, {-0.01, 0.1})({0.1, 0})[0],
+            std::bit_cast<double>(0x3C40000000000000));
+  EXPECT_EQ(Request<float>({0, 1}, 2, 0, {-0.01, 0.1})({0.1f, 0})[0],
+            std::bit_cast<float>(0x30800000));
+}
+
+TEST(InterpolationOnQuasiUniformPartitions, FirstBreakpointBelongsToTheFirstPiece) {
+  Request<double> spline({0, 1, 2}, 2, 0, {3, 1, 4, 1}, {}, DF_QUASI_UNIFORM);
+  EXPECT_EQ(spline({0}), std::vector<double>{3});
+}
+
+}  // namespace
