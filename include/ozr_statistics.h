@@ -143,9 +143,16 @@ enum {
   RSG_SS_BAD_STORAGE = -4003,
   RSG_SS_FEW_INLIERS = -4026, /* too few observations keep a weight */
   RSG_SS_BAD_METHOD = -4029,
-  RSG_SS_NO_GROUPS = -4030, /* neither the groups of the observations nor the requested ones */
+  RSG_SS_NO_GROUPS = -4030, /* of the observations, or requested ones */
   RSG_SS_NO_TASK = -4031,
   RSG_SS_BAD_GROUP = -4038,
+  /* Parameters of the estimation of missing values: */
+  RSG_SS_BAD_MISSING_PARAMETER_COUNT = -4050,
+  RSG_SS_BAD_MISSING_PARAMETERS = -4051,
+  RSG_SS_BAD_SIMULATED_COUNT = -4058,
+  RSG_SS_BAD_ESTIMATE_COUNT = -4059,
+  RSG_SS_NOTHING_TO_ESTIMATE = -4060,
+  RSG_SS_BAD_MISSING_COUNT = -4063, /* another number of values is missing */
   RSG_SS_NO_STREAM_ACCURACY_COUNT = -4064,
   RSG_SS_BAD_STREAM_ACCURACY = -4067,
   RSG_SS_NO_EIGENVALUES = -4072, /* none is large enough to repair a correlation matrix */
@@ -153,6 +160,11 @@ enum {
   RSG_SS_ROBUST_EIGENVALUES_FAILED = -5000,
   RSG_SS_PARTIAL_FACTOR_FAILED = -5010,
   RSG_SS_PARTIAL_INVERSE_FAILED = -5011,
+  RSG_SS_GAPS_NOT_POSITIVE = -5021, /* the covariance of what an observation misses */
+  RSG_SS_IMPUTATION_FAILED = -5022, /* the random numbers of the imputation; */
+  RSG_SS_POSTERIOR_FAILED = -5023,  /* those of the model */
+  RSG_SS_POSTERIOR_NOT_POSITIVE = -5024,
+  RSG_SS_POSTERIOR_SINGULAR = -5025,
   RSG_SS_COR_EIGENVALUES_FAILED = -5030,
   OZR_SS_SLOTS(OZR_SS_CODE, OZR_SS_NOTHING)
 };
@@ -167,6 +179,9 @@ enum {
   RSG_SS_PACKED_BY_COLUMNS = 1, /* column j holds its rows 0 to j */
   RSG_SS_PACKED_BY_ROWS = 2     /* row i holds its columns i to p - 1 */
 };
+
+/* What stands for a missing value, in either precision: a quiet NaN with its sign set. */
+#define RSG_SS_MISSING (-__builtin_nan(""))
 
 /* ---- Estimates and methods ---- */
 
@@ -288,28 +303,33 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
 OZR_DECLARE_STATISTICS(d, double)
 OZR_DECLARE_STATISTICS(s, float)
 
-#define OZR_DECLARE_ROBUST_STATISTICS(P)                                                          \
-  /* Mean and covariance that wrong observations do not spoil. The parameters are the share of    \
-   * them that it stands, the share of right ones that may be rejected, the accuracy of the                \
-   * weights, and the largest number of iterations. */                                                             \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSRobustCovariance;                                            \
-  /* Weights that are 0 for outliers, and the observations' own or 1 for the others. The          \
-   * parameters are the start (1: near the mean, 2: near the median), the share of right                         \
-   * observations that may be taken for outliers, and the relative change of the number of others                           \
-   * at which it ends. */                                                                         \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSOutliersDetection;                                           \
-  /* Median and mean absolute deviations of every variable. */                                    \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSMAD;                                                         \
-  /* Means and covariances of groups of observations, and the pooled covariance within them. */   \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSPooledCovariance;                                            \
-  /* Covariance and correlation of the variables of index 1 without the influence of those of     \
-   * index -1, from the covariance or correlation that the task holds. */                         \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSPartialCovariance;                                           \
-  /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, as the task's own slots say. \
-   * Estimates and method are not looked at. */                                                   \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSMahDistance;                                                 \
-  /* Repairs a correlation matrix that is not positive definite. */                               \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSCorParametrization;
+#define OZR_DECLARE_ROBUST_STATISTICS(P)                                                        \
+  /* Median and mean absolute deviations of every variable. */                                  \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSMAD;                                                       \
+  /* Means and covariances of groups of observations, and the pooled covariance within them. */ \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSPooledCovariance;                                          \
+  /* Covariance and correlation of the variables of index 1 without the influence of those of   \
+   * index -1, from the covariance or correlation that the task holds. */                       \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSPartialCovariance;                                         \
+  /* Repairs a correlation matrix that is not positive definite. */                             \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSCorParametrization;                                        \
+  /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, as the task's inner        \
+   * slots say. Estimates and method are not looked at. */                                      \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSMahDistance;                                               \
+  /* Weights that are 0 for outliers, and for others their own or 1. The parameters are the     \
+   * start (1: near the mean, 2: near the median), the share of good observations that may be   \
+   * taken for outliers, and the relative change of the number of the others at which it        \
+   * ends. */                                                                                   \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSOutliersDetection;                                         \
+  /* Mean and covariance that wrong observations do not spoil. The parameters are the share     \
+   * of wrong ones that it stands, the share of good ones that may be rejected, the accuracy    \
+   * of the weights, and the largest number of iterations. */                                   \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSRobustCovariance;                                          \
+  /* Replaces missing values by random numbers that fit the others, and estimates mean and      \
+   * covariance of the whole. The parameters are the largest number of iterations of the        \
+   * first estimate, the number of iterations for each copy of the missing values, the          \
+   * accuracy of the first estimate, the number of copies, and the number of missing values. */ \
+  OZR_EXPORT rsgSSRoutine _rsg##P##SSMissingValues;
 
 OZR_DECLARE_ROBUST_STATISTICS(d)
 OZR_DECLARE_ROBUST_STATISTICS(s)

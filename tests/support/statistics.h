@@ -23,6 +23,7 @@ struct Statistics;
     static constexpr auto absolute_deviations = _rsg##P##SSMAD;               \
     static constexpr auto detect_outliers = _rsg##P##SSOutliersDetection;     \
     static constexpr auto robust_covariance = _rsg##P##SSRobustCovariance;    \
+    static constexpr auto missing_values = _rsg##P##SSMissingValues;          \
     static constexpr auto group_covariance = _rsg##P##SSPooledCovariance;     \
     static constexpr auto partial_covariance = _rsg##P##SSPartialCovariance;  \
     static constexpr auto repair_correlation = _rsg##P##SSCorParametrization; \

@@ -1,0 +1,262 @@
+// Estimates mean and covariance of normal data with missing values, and draws those.
+//
+// The most likely model begins a chain of random ones. Each step completes the data with random
+// numbers under the last model and draws the next model from its distribution given these data; the
+// values of the last step for each copy are the results, and stand in the observations too.
+#include <algorithm>
+#include <cmath>
+
+#include "frame/scratch.h"
+#include "ozr_random.h"
+#include "statistics/robust/estimate.h"
+#include "statistics/robust/incomplete_data.h"
+#include "statistics/robust/sweep.h"
+#include "statistics/task/symmetric.h"
+
+namespace ozr {
+
+/// The distribution of a model: its covariance C is inverse Wishart with a number of degrees of
+/// freedom and a scale matrix, its mean is normal with the covariance C / count.
+struct ModelDistribution {
+  int64_t p;
+  double *mean, *scale;  // p and p x p elements
+  double count = 0;
+  int64_t freedom = p;
+};
+
+/// Takes account of n observations with the given model.
+static void learn(ModelDistribution& distribution, const double* model, int64_t n) {
+  const int64_t p = distribution.p, q = p + 1;
+  const auto added = static_cast<double>(n);
+  const double count = distribution.count, total = count + added;
+  const auto distance = [&](int64_t i) { return model[i + 1] - distribution.mean[i]; };
+  for (int64_t i = 0; i < p; ++i)
+    for (int64_t j = 0; j < p; ++j)
+      distribution.scale[i * p + j] +=
+          added * model[(i + 1) * q + j + 1] + count * added / total * distance(i) * distance(j);
+  for (int64_t i = 0; i < p; ++i)
+    distribution.mean[i] = (model[i + 1] * added + distribution.mean[i] * count) / total;
+  distribution.freedom += n, distribution.count = total;
+}
+
+/// Calls take(z) for normal numbers z.
+template <class Take>
+static int32_t draw_normal(rsgStreamState* stream, int64_t count, Take take) {
+  constexpr int32_t by_inversion = 2;
+  for (double block[1024]; count > 0; count -= std::size(block)) {
+    const auto size = static_cast<int32_t>(std::min<int64_t>(count, std::size(block)));
+    if (_rsgdRngGaussian(by_inversion, stream, size, block, 0, 1) < 0)
+      return RSG_SS_POSTERIOR_FAILED;
+    std::for_each_n(block, size, take);
+  }
+  return RSG_SS_OK;
+}
+
+/// Draws a model. With B^T B from the standard Wishart distribution (B is upper triangular, its
+/// diagonal roots of chi-square numbers, the rest normal) and L L^T the scale matrix, the
+/// covariance is A A^T for A = L B^(-1).
+static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState* stream,
+                          double* model) {
+  const int64_t p = distribution.p, q = p + 1, step = 1;
+  const Scratch<double> memory(3 * p * p + p);
+  if (!memory) return RSG_SS_NO_MEMORY;
+  double *const A = memory.get(), *const B = A + p * p, *const cov = B + p * p;
+  double *const z = cov + p * p, *next = nullptr;
+  int32_t status = RSG_SS_OK;
+  const auto take = [&](double value) { *next++ = value; };
+  for (int64_t i = 0; i < p && status == RSG_SS_OK; ++i) {
+    double chi_square = 0;
+    status = draw_normal(stream, distribution.freedom - i,
+                         [&](double value) { chi_square += value * value; });
+    B[i * (p + 1)] = std::sqrt(chi_square);
+  }
+  for (int64_t j = 1; j < p && status == RSG_SS_OK; ++j)
+    next = B + j * p, status = draw_normal(stream, j, take);
+  next = z;
+  if (status == RSG_SS_OK) status = draw_normal(stream, p, take);
+  if (status != RSG_SS_OK) return status;
+
+  int64_t info = 0;
+  std::copy_n(distribution.scale, p * p, A);
+  LinearAlgebra<double>::potrf("L", &p, A, &p, &info);
+  if (info != 0) return RSG_SS_POSTERIOR_NOT_POSITIVE;
+  for (int64_t j = 1; j < p; ++j) std::fill_n(A + j * p, j, 0.0);
+  LinearAlgebra<double>::trtri("U", "N", &p, B, &p, &info);
+  if (info != 0) return RSG_SS_POSTERIOR_SINGULAR;
+  const double one = 1, zero = 0, of_mean = 1 / std::sqrt(distribution.count);
+  LinearAlgebra<double>::trmm_long("R", "U", "N", "N", &p, &p, &one, B, &p, A, &p, 1, 1, 1, 1);
+  LinearAlgebra<double>::syrk("U", "N", &p, &p, &one, A, &p, &zero, cov, &p, 1, 1);
+  std::copy_n(distribution.mean, p, model + 1);
+  LinearAlgebra<double>::gemv("N", &p, &p, &of_mean, A, &p, z, &step, &one, model + 1, &step, 1);
+  model[0] = -1;
+  for (int64_t j = 0; j < p; ++j) {
+    model[(j + 1) * q] = model[j + 1];
+    for (int64_t i = 0; i <= j; ++i)
+      model[(j + 1) * q + i + 1] = model[(i + 1) * q + j + 1] = cov[j * p + i];
+  }
+  return RSG_SS_OK;
+}
+
+/// A model as callers see it: the means, then the covariances, packed by rows.
+template <class T>
+static SymmetricMatrix<T> covariances_of(T* record, int64_t p) {
+  return {record + p, p, RSG_SS_PACKED_BY_ROWS};
+}
+
+template <class T>
+static void write_model(const double* model, int64_t p, T* record) {
+  const SymmetricMatrix<T> cov = covariances_of(record, p);
+  for (int64_t j = 0; j < p; ++j) {
+    record[j] = static_cast<T>(model[j + 1]);
+    for (int64_t i = 0; i <= j; ++i)
+      cov.set(i, j, static_cast<T>(model[(j + 1) * (p + 1) + i + 1]));
+  }
+}
+
+/// The model to begin with: the given one, or a mean of 0 and a covariance of 1.
+template <class T>
+static void read_model(const T* record, int64_t p, double* model) {
+  const int64_t q = p + 1;
+  model[0] = -1;
+  for (int64_t j = 0; j < p; ++j) {
+    model[j + 1] = model[(j + 1) * q] = record == nullptr ? 0 : record[j];
+    for (int64_t i = 0; i <= j; ++i)
+      model[(j + 1) * q + i + 1] = model[(i + 1) * q + j + 1] =
+          record == nullptr ? i == j : covariances_of(record, p).get(i, j);
+  }
+}
+
+/// The given distribution: the mean, the count, the degrees of freedom and the scale matrix.
+template <class T>
+static void read_prior(const T* prior, ModelDistribution& distribution) {
+  const int64_t p = distribution.p;
+  std::copy_n(prior, p, distribution.mean);
+  distribution.count = std::max<double>(prior[p], 0);
+  distribution.freedom = count_parameter(prior[p + 1], p, p);
+  const SymmetricMatrix<const T> scale{prior + p + 2, p, RSG_SS_PACKED_BY_ROWS};
+  for (int64_t j = 0; j < p; ++j)
+    for (int64_t i = 0; i <= j; ++i)
+      distribution.scale[j * p + i] = distribution.scale[i * p + j] = scale.get(i, j);
+}
+
+/// What a task asks for.
+template <class T>
+struct MissingValuesCall {
+  int64_t first_iterations, iterations, copies, missing;
+  double accuracy;
+  const T *initial, *prior;  // or null
+  T *simulated, *estimates;  // or null
+};
+
+template <class T>
+static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValuesCall<T>& call,
+                         rsgStreamState* stream) {
+  const int64_t p = incomplete.data.variables, q = p + 1;
+  const Scratch<double> memory(3 * q * q + p + p * p);
+  if (!memory) return RSG_SS_NO_MEMORY;
+  double *const observed = memory.get(), *const model = observed + q * q;
+  double *const completed = model + q * q, *const mean = completed + q * q;
+  std::fill_n(observed, q * q, 0.0);
+  read_model(call.initial, p, model);
+  int32_t status = add_observed(incomplete, observed);
+  if (status == RSG_SS_OK)
+    status = maximise_likelihood(incomplete, observed, call.first_iterations, call.accuracy, model);
+  if (status != RSG_SS_OK) return status;
+  if (call.estimates != nullptr) write_model(model, p, call.estimates);
+
+  ModelDistribution distribution{p, mean, mean + p};
+  std::fill_n(mean, p + p * p, 0.0);
+  if (call.prior != nullptr) read_prior(call.prior, distribution);
+  Imputation<T> imputation{stream, const_cast<T*>(incomplete.data.x), call.simulated};
+  T* estimate = call.estimates;
+  for (int64_t copy = 0; copy < call.copies; ++copy) {
+    for (int64_t i = 0; i < call.iterations; ++i) {
+      std::copy_n(observed, q * q, completed);
+      status = add_missing(incomplete, model, &imputation, completed);
+      if (status != RSG_SS_OK) return status;
+      sums_to_model(q, completed, incomplete.n);
+      // What the distribution has learnt stays for the next steps.
+      learn(distribution, completed, incomplete.n);
+      status = draw_model(distribution, stream, model);
+      if (status != RSG_SS_OK) return status;
+      if (estimate != nullptr) write_model(model, p, estimate), estimate += p * (p + 3) / 2;
+    }
+    if (call.simulated != nullptr) imputation.simulated += call.missing;
+  }
+  return RSG_SS_OK;
+}
+
+/// a * b * c, or the largest integer.
+static int64_t product(int64_t a, int64_t b, int64_t c) {
+  int64_t result = 0;
+  return __builtin_mul_overflow(a, b, &result) || __builtin_mul_overflow(result, c, &result)
+             ? std::numeric_limits<int64_t>::max()
+             : result;
+}
+
+template <class T>
+static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod method,
+                              const ThreaderTable*) {
+  // Tasks of floats must always ask for the simulated values, those of doubles may do without.
+  constexpr bool needs_simulated = std::is_same_v<T, float>;
+  const auto count_at = [&](rsgSSIntegers address) {
+    return address == nullptr ? 0 : integer_at(task, address);
+  };
+  int64_t p = 0, n = 0;
+  int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
+  if (status == RSG_SS_OK) status = check_x_storage(task, RSG_SS_BAD_STORAGE);
+  if (status != RSG_SS_OK) return status;
+  const auto parameters = static_cast<const T*>(task.missing_parameters);
+  if (parameters == nullptr) return RSG_SS_NO_MISSING_PARAMETERS;
+  if (task.missing_parameter_count == nullptr) return RSG_SS_NO_MISSING_PARAMETER_COUNT;
+  if (count_at(task.missing_parameter_count) != 5) return RSG_SS_BAD_MISSING_PARAMETER_COUNT;
+  if (task.simulated_values != nullptr && task.simulated_count == nullptr)
+    return RSG_SS_NO_SIMULATED_COUNT;
+  if (task.simulated_values == nullptr && task.simulated_count != nullptr)
+    return RSG_SS_NO_SIMULATED_VALUES;
+  const bool has_estimates = task.estimate_count != nullptr && task.estimates != nullptr;
+  const bool wants_estimates = has_estimates && count_at(task.estimate_count) != 0;
+  if (!(needs_simulated ? has_estimates : wants_estimates) && count_at(task.simulated_count) == 0)
+    return RSG_SS_NOTHING_TO_ESTIMATE;
+  if ((method & RSG_SS_IMPUTE) == 0) return RSG_SS_BAD_METHOD;
+
+  Observations<T> data;
+  status = read_observations(task, data, n);
+  if (status != RSG_SS_OK) return status;
+  const int64_t record = p * (p + 3) / 2;
+  MissingValuesCall<T> call{};
+  call.first_iterations = count_parameter(parameters[0], 1, 50);
+  call.iterations = count_parameter(parameters[1], 1, 30);
+  call.accuracy = parameters[2] <= 0 ? 0.001 : parameters[2];
+  call.copies = count_parameter(parameters[3], 1, 0);
+  call.missing = count_missing(data, n);
+  if (count_parameter(parameters[4], 0, -1) != call.missing) return RSG_SS_BAD_MISSING_COUNT;
+  if (call.copies < 1 || call.missing < 1) return RSG_SS_BAD_MISSING_PARAMETERS;
+  if ((needs_simulated || task.simulated_values != nullptr) &&
+      count_at(task.simulated_count) != product(call.copies, call.missing, 1))
+    return RSG_SS_BAD_SIMULATED_COUNT;
+  if (wants_estimates &&
+      count_at(task.estimate_count) != product(call.copies, call.iterations, record))
+    return RSG_SS_BAD_ESTIMATE_COUNT;
+  call.simulated = static_cast<T*>(task.simulated_values);
+  if (wants_estimates) call.estimates = static_cast<T*>(task.estimates);
+  if (count_at(task.initial_estimate_count) == record)
+    call.initial = static_cast<const T*>(task.initial_estimates);
+  if (count_at(task.prior_count) >= record + 2) call.prior = static_cast<const T*>(task.prior);
+
+  // The same numbers in every call. The period is full for odd seeds only.
+  constexpr int32_t multiplicative_59 = 0x400000;
+  constexpr uint32_t seed[] = {1, 0x40000};
+  rsgStreamState* stream = nullptr;
+  status = __rsgNewStreamEx(&stream, multiplicative_59, std::size(seed), seed);
+  if (status < 0) return status;
+  IncompleteData<T> incomplete;
+  status = group_observations(data, n, incomplete);
+  if (status == RSG_SS_OK) status = run_chain(incomplete, call, stream);
+  __rsgDeleteStream(&stream);
+  return status;
+}
+
+}  // namespace ozr
+
+OZR_DEFINE_ESTIMATE(MissingValues, missing_values)
