@@ -52,6 +52,17 @@ static int32_t draw_normal(rsgStreamState* stream, int64_t count, Take take) {
   return RSG_SS_OK;
 }
 
+/// The sum of so many squares of normal numbers; where they are too many, a gamma number, which has
+/// the same distribution.
+static int32_t draw_chi_square(rsgStreamState* stream, int64_t freedom, double& sum) {
+  constexpr int64_t most_squares = 1000000;
+  sum = 0;
+  if (freedom <= most_squares)
+    return draw_normal(stream, freedom, [&](double value) { sum += value * value; });
+  const double shape = static_cast<double>(freedom) / 2;
+  return _rsgdRngGamma(0, stream, 1, &sum, shape, 0, 2) < 0 ? RSG_SS_POSTERIOR_FAILED : RSG_SS_OK;
+}
+
 /// Draws a model. With B^T B from the standard Wishart distribution (B is upper triangular, its
 /// diagonal roots of chi-square numbers, the rest normal) and L L^T the scale matrix, the
 /// covariance is A A^T for A = L B^(-1).
@@ -65,10 +76,9 @@ static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState*
   int32_t status = RSG_SS_OK;
   const auto take = [&](double value) { *next++ = value; };
   for (int64_t i = 0; i < p && status == RSG_SS_OK; ++i) {
-    double chi_square = 0;
-    status = draw_normal(stream, distribution.freedom - i,
-                         [&](double value) { chi_square += value * value; });
-    B[i * (p + 1)] = std::sqrt(chi_square);
+    double& diagonal = B[i * (p + 1)];
+    status = draw_chi_square(stream, distribution.freedom - i, diagonal);
+    diagonal = std::sqrt(diagonal);
   }
   for (int64_t j = 1; j < p && status == RSG_SS_OK; ++j)
     next = B + j * p, status = draw_normal(stream, j, take);
@@ -230,7 +240,8 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
   call.accuracy = parameters[2] <= 0 ? 0.001 : parameters[2];
   call.copies = count_parameter(parameters[3], 1, 0);
   call.missing = count_missing(data, n);
-  if (count_parameter(parameters[4], 0, -1) != call.missing) return RSG_SS_BAD_MISSING_COUNT;
+  // Floats hold large counts rounded.
+  if (std::trunc(parameters[4]) != static_cast<T>(call.missing)) return RSG_SS_BAD_MISSING_COUNT;
   if (call.copies < 1 || call.missing < 1) return RSG_SS_BAD_MISSING_PARAMETERS;
   if ((needs_simulated || task.simulated_values != nullptr) &&
       count_at(task.simulated_count) != product(call.copies, call.missing, 1))

@@ -173,19 +173,22 @@ TYPED_TEST(MissingValues, EstimatesAgreeWithTheCompleteData) {
 TYPED_TEST(MissingValues, APriorOfMuchWeightPrevails) {
   using T = TypeParam;
   int64_t gaps;
-  Data<T> data(2, 30, RSG_SS_BY_OBSERVATION, with_gaps<T>(2, 30, gaps));
-  Imputed<T> imputed(data.task, 2, 1, 1, gaps);
-  // Mean (7, 8), a million observations' weight, covariance near 1 without correlation.
-  const std::vector<T> prior = {7, 8, 1e8, 1e6, 1e6, 0, 1e6};
-  const int64_t count = prior.size(), too_few = count - 1;
-  data.task.prior = prior.data();
-  for (const bool counts : {false, true}) {
-    Data<T> copy(2, 30, RSG_SS_BY_OBSERVATION, data.x);
-    data.task.x = copy.x.data();
-    data.task.prior_count = counts ? &count : &too_few;
-    ASSERT_EQ(Statistics<T>::missing_values(&data.task, 0, RSG_SS_IMPUTE, nullptr), RSG_SS_OK);
-    EXPECT_NEAR(imputed.estimates[0], counts ? 7 : 100, counts ? 0.01 : 5);
-    EXPECT_NEAR(imputed.estimates[1], counts ? 8 : 100, counts ? 0.01 : 5);
+  const std::vector<T> x = with_gaps<T>(2, 30, gaps);
+  // Mean (7, 8) with the weight of 10^8 observations, and the variance 10^9 / freedom. Above a
+  // million degrees of freedom another generator draws.
+  for (const T freedom : {T(1e5), T(1e7)}) {
+    for (const int64_t count : {6, 7}) {
+      const bool counts = count == 7;  // one less is no prior
+      const double variance = counts ? 1e9 / freedom : 10;
+      const std::vector<T> prior = {7, 8, 1e8, freedom, 1e9, 0, 1e9};
+      Data<T> data(2, 30, RSG_SS_BY_OBSERVATION, x);
+      Imputed<T> imputed(data.task, 2, 1, 1, gaps);
+      data.task.prior = prior.data(), data.task.prior_count = &count;
+      ASSERT_EQ(Statistics<T>::missing_values(&data.task, 0, RSG_SS_IMPUTE, nullptr), RSG_SS_OK);
+      EXPECT_NEAR(imputed.estimates[0], counts ? 7 : 100, counts ? 0.05 : 5);
+      EXPECT_NEAR(imputed.estimates[1], counts ? 8 : 100, counts ? 0.05 : 5);
+      EXPECT_NEAR(imputed.estimates[2] / variance, 1, counts ? 0.02 : 0.8);
+    }
   }
 }
 
