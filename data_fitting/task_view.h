@@ -54,6 +54,8 @@ struct ListedCells {
   const T* x;
 
   T breakpoint(int64_t i) const { return x[i]; }
+  /// How far v lies right of breakpoint i.
+  T offset(T v, int64_t i) const { return v - x[i]; }
   T width(int64_t i) const { return x[i + 1] - x[i]; }
   T inverse(int64_t i) const { return 1 / width(i); }
   T inverse_square(int64_t i) const { return inverse(i) * inverse(i); }
@@ -73,6 +75,7 @@ struct UniformCells {
       : first(first), step(step), inverse_step(1 / step), inverse_step_square(1 / (step * step)) {}
 
   T breakpoint(int64_t i) const { return static_cast<T>(i) * step + first; }
+  T offset(T v, int64_t i) const { return v - first - static_cast<T>(i) * step; }
   T width(int64_t) const { return step; }
   T inverse(int64_t) const { return inverse_step; }
   T inverse_square(int64_t) const { return inverse_step_square; }

@@ -1,4 +1,5 @@
-/* Data fitting: tasks, cell search and spline construction. Usable from C and C++.
+/* Data fitting: tasks, cell search, and the construction, interpolation and integration of splines.
+ * Usable from C and C++.
  *
  * A task describes a partition of an interval by breakpoints, functions given by their values
  * there, and the splines through them. Every service stands twice, for tasks of doubles (a d in its
@@ -35,6 +36,7 @@ enum {
   DF_VALUE_ONLY = -1025,
   DF_BAD_DATA_HINT = -1026,
   DF_BAD_RHINT = -1028,
+  DF_BAD_INTEGRAL_RHINT = -1034,
   DF_BAD_ATTR23 = -1036,
   DF_SINGULAR = -1500 /* the system of equations of a spline has no solution */
 };
@@ -215,41 +217,59 @@ typedef int32_t DFInterpCallback(const int64_t* n, const int64_t* piece, const v
 
 enum { DF_WANT_CELLS = 2 };
 
+/* ---- Integration ---- */
+
+/* The caller's own integrals from *llim to *rlim (doubles or floats, as the task), which lie in the
+ * cells *lcell and *rcell: that of function f goes to r[f]. n holds 1. Negative answers end the
+ * integration. */
+typedef int32_t DFIntegrCallback(const int64_t* n, const int64_t* lcell, const void* llim,
+                                 const int64_t* rcell, const void* rlim, void* r, void* params);
+
 /* ---- The services of both precisions ---- */
 
-#define OZR_DECLARE_DATA_FITTING(P, T)                                                            \
-  /* Makes a task. y may be null when ny is 0. */                                                 \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##NewTask1D(DFTask1D** task, int64_t nx, const T* x,        \
-                                                  int64_t xhint, int64_t ny, const T* y,          \
-                                                  int64_t yhint, uint32_t flags);                 \
-  /* Sets attribute 1 to 5. */                                                                    \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPtr(DFTask1D* task, int64_t attribute,                \
-                                                const void* address);                             \
-  /* Sets the values (attribute 2) or the coefficients (5) of one function. */                    \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditIdxPtr(DFTask1D* task, int64_t attribute,             \
-                                                   int64_t index, const void* address);           \
-  /* Sets all that concerns the spline. */                                                        \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPPSpline1D(                                           \
-      DFTask1D* task, int64_t s_order, int64_t s_type, int64_t bc_type, const T* bc,              \
-      int64_t ic_type, const T* ic, T* scoeff, int64_t scoeffhint);                               \
-  /* Finds the cells of sites by the method that suits the task and the hints. data_hint: null,   \
-   * or element 1 holds 1 and element 4 the index of the breakpoint where sites gather. */        \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DFSearch1D(                                               \
-      const DFTask1D* task, int64_t method, int64_t nsite, const T* site, int64_t sitehint,       \
-      const T* data_hint, void* cell, DFSearchCallback* callback, void* callback_params,          \
-      const ThreaderTable* threader);                                                             \
-  /* Values and derivatives of every function at nsite sites. With DF_UNIFORM_SITES, site holds   \
-   * the first and the last one. dorder[k] is 1 where the derivative of order k is wanted (order  \
-   * 0 is the value); its entries are as wide as cells. With DF_WANT_CELLS in type, cell gets the \
-   * cells. rhint: 0 or 32 gives all sites of an order together, 16 or 128 all orders of a site.  \
-   * le, i_cb and re serve the sites left of the partition, in it and right of it. */             \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DFInterpolate1D(                                          \
-      const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const T* site,           \
-      int64_t sitehint, int64_t ndorder, const void* dorder, const T* datahint, T* r,             \
-      int64_t rhint, void* cell, DFInterpCallback* le, void* le_params, DFInterpCallback* re,     \
-      void* re_params, DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb,       \
-      void* search_params, const ThreaderTable* threading);                                       \
-  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)                                                    \
+#define OZR_DECLARE_DATA_FITTING(P, T)                                                             \
+  /* Makes a task. y may be null when ny is 0. */                                                  \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##NewTask1D(DFTask1D** task, int64_t nx, const T* x,         \
+                                                  int64_t xhint, int64_t ny, const T* y,           \
+                                                  int64_t yhint, uint32_t flags);                  \
+  /* Sets attribute 1 to 5. */                                                                     \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPtr(DFTask1D* task, int64_t attribute,                 \
+                                                const void* address);                              \
+  /* Sets the values (attribute 2) or the coefficients (5) of one function. */                     \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##EditIdxPtr(DFTask1D* task, int64_t attribute,              \
+                                                   int64_t index, const void* address);            \
+  /* Sets all that concerns the spline. */                                                         \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPPSpline1D(                                            \
+      DFTask1D* task, int64_t s_order, int64_t s_type, int64_t bc_type, const T* bc,               \
+      int64_t ic_type, const T* ic, T* scoeff, int64_t scoeffhint);                                \
+  /* Finds the cells of sites by the method that suits the task and the hints. data_hint: null,    \
+   * or element 1 holds 1 and element 4 the index of the breakpoint where sites gather. */         \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##DFSearch1D(                                                \
+      const DFTask1D* task, int64_t method, int64_t nsite, const T* site, int64_t sitehint,        \
+      const T* data_hint, void* cell, DFSearchCallback* callback, void* callback_params,           \
+      const ThreaderTable* threader);                                                              \
+  /* Values and derivatives of every function at nsite sites. With DF_UNIFORM_SITES, site holds    \
+   * the first and the last one. dorder[k] is 1 where the derivative of order k is wanted (order   \
+   * 0 is the value); its entries are as wide as cells. With DF_WANT_CELLS in type, cell gets the  \
+   * cells. rhint: 0 or 32 gives all sites of an order together, 16 or 128 all orders of a site.   \
+   * le, i_cb and re serve the sites left of the partition, in it and right of it. */              \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##DFInterpolate1D(                                           \
+      const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const T* site,            \
+      int64_t sitehint, int64_t ndorder, const void* dorder, const T* datahint, T* r,              \
+      int64_t rhint, void* cell, DFInterpCallback* le, void* le_params, DFInterpCallback* re,      \
+      void* re_params, DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb,        \
+      void* search_params, const ThreaderTable* threading);                                        \
+  /* Integrals of every function from llim[j] to rlim[j], for nlim pairs of limits. With           \
+   * DF_UNIFORM_SITES, a limit array holds the first and the last one. rhint: 0 or 32 gives all    \
+   * functions of a pair together, 16 or 128 all pairs of a function. le, i_cb and re serve the    \
+   * parts left of the partition, in it and right of it. */                                        \
+  OZR_EXPORT int32_t ozr_df_kernel_##P##DFIntegrate1D(                                             \
+      const DFTask1D* task, int64_t method, int64_t nlim, const T* llim, int64_t llimhint,         \
+      const T* rlim, int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r,               \
+      int64_t rhint, DFIntegrCallback* le, void* le_params, DFIntegrCallback* re, void* re_params, \
+      DFIntegrCallback* i_cb, void* i_params, DFSearchCallback* search_cb, void* search_params,    \
+      const ThreaderTable* threading);                                                             \
+  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)                                                     \
   OZR_SPLINES(OZR_DECLARE_SPLINE, P)
 
 #ifdef __cplusplus

@@ -15,17 +15,11 @@
 
 namespace {
 
-template <class T>
-constexpr auto interpolate_entry = ozr_df_kernel_dDFInterpolate1D;
-template <>
-constexpr auto interpolate_entry<float> = ozr_df_kernel_sDFInterpolate1D;
-
 /// A task, and the arguments of its interpolation with their usual values.
 template <class T>
-struct Request {
-  using Services = test::DataFitting<T>;
-  std::vector<T> x, y, c, ic, data_hint;
-  DFTask1D* task = nullptr;
+struct Request : test::SplineTask<T> {
+  using test::SplineTask<T>::SplineTask, test::SplineTask<T>::task;
+  std::vector<T> data_hint;
   std::vector<int32_t> orders = {1};
   int64_t type = 0, sitehint = 0, rhint = DF_BY_FUNCTION;
   std::vector<int32_t> cells;
@@ -34,20 +28,6 @@ struct Request {
   const ThreaderTable* threader = &test::serial_threader;
   int32_t status = 0;
 
-  Request(std::vector<double> breakpoints, int64_t order, int64_t s_type,
-          std::vector<double> coefficients, std::vector<double> values = {}, int64_t xhint = 0,
-          int64_t nx = 0, int64_t functions = 1)
-      : x(breakpoints.begin(), breakpoints.end()),
-        y(values.begin(), values.end()),
-        c(coefficients.begin(), coefficients.end()) {
-    if (nx == 0) nx = static_cast<int64_t>(x.size());
-    Services::new_task(&task, nx, x.data(), xhint, y.empty() ? 0 : functions, y.data(), 0, 0);
-    if (y.empty()) ozr_df_kernel_iEditVal(task, DF_ATTR_NY, functions);
-    Services::edit_spline(task, order, s_type, 0, nullptr, 0, nullptr, c.data(), 0);
-  }
-  ~Request() { ozr_df_kernel_DeleteTask(&task); }
-  Request(const Request&) = delete;
-
   std::vector<T> operator()(const std::vector<T>& sites, int64_t n = 0) {
     if (n == 0) n = static_cast<int64_t>(sites.size());
     int64_t slots = 0;
@@ -55,7 +35,7 @@ struct Request {
     std::vector<T> r(
         static_cast<size_t>(n * std::max<int64_t>(slots, 1) * std::max<int64_t>(task->ny, 1)), -77);
     cells.assign(static_cast<size_t>(n), -77);
-    status = interpolate_entry<T>(
+    status = test::DataFitting<T>::interpolate(
         task, type, 0, n, sites.data(), sitehint, static_cast<int64_t>(orders.size()),
         orders.data(), data_hint.empty() ? nullptr : data_hint.data(), r.data(), rhint,
         cells.data(), left, this, right, this, inside, this, search, this, threader);
@@ -324,10 +304,10 @@ TYPED_TEST(Interpolation, RefusesWhatItCannotDo) {
   EXPECT_EQ(status(4, 0, [](auto& s) { s.task->scoeff[0] = nullptr; }), DF_BAD_SCOEFF);
   EXPECT_EQ(status(0, DF_LOOK_UP, [](auto& s) { s.task->y[0] = nullptr; }), DF_BAD_Y);
   T r;
-  EXPECT_EQ(
-      interpolate_entry<T>(nullptr, 0, 0, 1, &r, 0, 0, nullptr, nullptr, &r, 0, nullptr, nullptr,
-                           nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
-      DF_NO_TASK);
+  EXPECT_EQ(test::DataFitting<T>::interpolate(nullptr, 0, 0, 1, &r, 0, 0, nullptr, nullptr, &r, 0,
+                                              nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                              nullptr, nullptr, nullptr, nullptr),
+            DF_NO_TASK);
 }
 
 TYPED_TEST(Interpolation, SpreadSites) {

@@ -1,0 +1,256 @@
+// A call of the integration: what it asks for, and the work on one block of its pairs of limits.
+#pragma once
+
+#include <array>
+#include <limits>
+
+#include "data_fitting/integrate/pieces.h"
+#include "data_fitting/spline_kind.h"
+#include "data_fitting/task_search/cell_search.h"
+
+namespace ozr {
+
+/// The limits on one side of the pairs.
+template <class T>
+struct Limits {
+  const T* limit;
+  bool spread;  // only the first and the last are given
+  T spacing;
+  SearchMethod method;
+  CellSearch<T> search;
+};
+
+struct UserIntegral {
+  DFIntegrCallback* callback;
+  void* params;
+};
+
+/// The sums of the middle pieces. When most pairs go from around one breakpoint to around another,
+/// they share them.
+template <class T>
+struct Span {
+  int64_t first = 0,
+          end = 0;          // the pieces of the inner sum; the outer one has one more at each end
+  const T* sums = nullptr;  // inner and outer, for each function; null without a span
+};
+
+template <class T>
+struct Integration {
+  const DFTask1D& task;
+  TaskView<T> view;
+  SplineKind kind;
+  int64_t functions;
+  std::array<Limits<T>, 2> limits;  // left and right
+  T* r;
+  int64_t pair_stride, function_stride;
+  UserIntegral left, inside, right;  // of the partition
+  Span<T> span = {};
+
+  bool asks_user() const { return left.callback || inside.callback || right.callback; }
+};
+
+constexpr int64_t block_pairs = 128;
+
+template <class T>
+struct PairBlock {
+  int64_t first, count;
+  std::array<const T*, 2> limit;
+  int64_t cell[2][block_pairs];
+  T spread[2][block_pairs];
+};
+
+/// A pair of limits from the lower to the upper one.
+template <class T>
+struct Interval {
+  T a, b;
+  int64_t cell_a, cell_b;
+  T sign;  // -1 where the pair goes down, a NaN where a limit is one
+};
+
+template <class T>
+Interval<T> interval(const PairBlock<T>& block, int64_t i) {
+  const T a = block.limit[0][i], b = block.limit[1][i];
+  const int64_t cell_a = block.cell[0][i], cell_b = block.cell[1][i];
+  if (b >= a) return {a, b, cell_a, cell_b, 1};
+  return {b, a, cell_b, cell_a, b < a ? -1 : std::numeric_limits<T>::quiet_NaN()};
+}
+
+/// Adds `count` whole pieces to the value: the first one and those above it or, with a step of -1,
+/// below it.
+template <Sums sums, class T, class Pieces>
+T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_t step = 1) {
+  int64_t i = 0;
+  if (sums.count > 1 && count >= sums.group) {
+    T part[sums.count] = {value};
+    for (; i + sums.group <= count; i += sums.group)
+      for (int k = 0; k < sums.group; ++k) {
+        T& sum = part[k % sums.count];
+        const int64_t p = first + (i + k) * step;
+        sum = sums.count == 2 && k == 0 ? pieces.add_whole(sum, p)
+                                        : static_cast<T>(sum + pieces.whole(p));
+      }
+    for (int half = sums.count / 2; half > 0; half /= 2)
+      for (int k = 0; k < half; ++k) part[k] += part[k + half];
+    value = part[0];
+  }
+  for (; i < count; ++i) value = pieces.add_whole(value, first + i * step);
+  return value;
+}
+
+/// Adds the integral from a in piece pa to b in piece pb.
+template <Run run, class T, class Pieces>
+T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) {
+  if (pa == pb) return value + pieces.between(pa, a, b);
+  value += pieces.to_end(pa, a);
+  value = add_pieces<Pieces::sums(run)>(pieces, value, pa + 1, pb - pa - 1);
+  return static_cast<T>(value + pieces.from_start(pb, b));
+}
+
+/// The integral with the help of the span, where it covers most of the way.
+template <class T, class Pieces>
+T integral_around_span(const Pieces& pieces, const Span<T>& span, const T* sums, T a, int64_t pa,
+                       T b, int64_t pb) {
+  constexpr Sums order = Pieces::sums(Run::around_span);
+  const auto [first, end] = std::pair(span.first, span.end);
+  if (pa == pb) return pieces.between(pa, a, b);
+  if (pa < first - 1 && pb > end) {
+    const T before = add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 2);
+    return add_pieces<order>(pieces, before + sums[1], end + 1, pb - end - 1) +
+           pieces.from_start(pb, b);
+  }
+  const bool covers = pa < first && pb >= end;
+  if (!covers && std::abs(pa - first) + std::abs(pb - end) > end - first)
+    return add_integral<Run::beside_span>(pieces, T(0), a, pa, b, pb);
+
+  const T before =
+      pa < first ? add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 1)
+                 : 0 - add_pieces<order>(pieces, pieces.from_start(pa, a), pa - 1, pa - first, -1);
+  const T value = before + sums[0];
+  if (pb >= end) return add_pieces<order>(pieces, value, end, pb - end) + pieces.from_start(pb, b);
+  return value - add_pieces<order>(pieces, T(0), end - 1, end - pb - 1, -1) - pieces.to_end(pb, b);
+}
+
+/// Every function, pair by pair. Beyond the partition, the first and the last piece go on.
+template <class T, class Pieces>
+void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces) {
+  for (int64_t f = 0; f < in.functions; ++f) {
+    pieces.choose(f);
+    T* const r = in.r + f * in.function_stride + block.first * in.pair_stride;
+    for (int64_t i = 0; i < block.count; ++i) {
+      const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
+      const int64_t pa = pieces.piece(a, cell_a), pb = pieces.piece(b, cell_b);
+      const T value =
+          in.span.sums == nullptr
+              ? add_integral<Run::plain>(pieces, T(0), a, pa, b, pb)
+              : integral_around_span(pieces, in.span, in.span.sums + 2 * f, a, pa, b, pb);
+      r[i * in.pair_stride] = sign < 0 ? 0 - value : value;
+    }
+  }
+}
+
+/// Pair by pair, the parts left of the partition, right of it and inside, each by the caller's
+/// callback or, without one, by the spline. Row 0 is where callbacks write, and row i + 1 gets the
+/// integrals of pair i. Returns the first negative status, or that of the last callback.
+template <class T, class Pieces>
+int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces,
+                        T* rows) {
+  const int64_t nx = in.view.nx, functions = in.functions;
+  const T first = pieces.cells.breakpoint(0), last = pieces.cells.breakpoint(nx - 1);
+  int32_t status = DF_OK;
+  std::fill_n(rows, functions, T(0));
+  for (int64_t i = 0; i < block.count; ++i) {
+    T* const row = rows + (i + 1) * functions;
+    std::fill_n(row, functions, T(0));
+    const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
+    const int64_t pa = pieces.piece(a, cell_a), pb = pieces.piece(b, cell_b);
+
+    const auto add_part = [&](const UserIntegral& user, T from, int64_t from_cell,
+                              int64_t from_piece, T to, int64_t to_cell, int64_t to_piece) {
+      if (user.callback != nullptr) {
+        const int64_t one = 1;
+        status = user.callback(&one, &from_cell, &from, &to_cell, &to, rows, user.params);
+        for (int64_t f = 0; f < functions; ++f) row[f] += rows[f];
+        return status >= 0;
+      }
+      for (int64_t f = 0; f < functions; ++f) {
+        pieces.choose(f);
+        row[f] = add_integral<Run::user>(pieces, row[f], from, from_piece, to, to_piece);
+      }
+      return true;
+    };
+    if (cell_a == 0 && !add_part(in.left, a, 0, 0, smaller(b, first), 0, 0)) return status;
+    if (cell_b == nx && !add_part(in.right, larger(a, last), nx, pieces.last, b, nx, pieces.last))
+      return status;
+    if (cell_a < nx && cell_b > 0 &&
+        !add_part(in.inside, larger(a, first), cell_a, pa, smaller(b, last), cell_b, pb))
+      return status;
+    for (int64_t f = 0; f < functions; ++f) row[f] *= sign;
+  }
+  return status;
+}
+
+/// Calls use with the pieces of the task's spline, and returns its answer.
+template <bool user, class T, class Use>
+int32_t with_pieces(const Integration<T>& in, Use use) {
+  return with_cells(in.view, [&]<class Cells>(const Cells& cells) -> int32_t {
+    switch (in.kind) {
+      case SplineKind::linear:
+        return use(Polynomials<T, Cells, 2, user>(in.task, cells));
+      case SplineKind::quadratic:
+        return use(Polynomials<T, Cells, 3, user>(in.task, cells));
+      case SplineKind::cubic:
+        return use(Polynomials<T, Cells, 4, user>(in.task, cells));
+      case SplineKind::quadratic_with_knots:
+        return use(KnotPieces<T, Cells, user>(in.task, cells));
+      case SplineKind::steps_from_left:
+        return use(Steps<T, Cells, true, user>(in.task, cells));
+      case SplineKind::steps_from_right:
+        return use(Steps<T, Cells, false, user>(in.task, cells));
+      default:
+        return use(Polynomials<T, Cells, 0, user>(in.task, cells));
+    }
+  });
+}
+
+/// Cells of the limits of one side. sorted_from is where a sorted search goes on.
+template <class T>
+int32_t find_limits(const Limits<T>& limits, PairBlock<T>& block, int side, int64_t& sorted_from) {
+  T* const spread = block.spread[side];
+  if (limits.spread)
+    for (int64_t i = 0; i < block.count; ++i)
+      spread[i] = static_cast<T>(block.first + i) * limits.spacing + limits.limit[0];
+  block.limit[side] = limits.spread ? spread : limits.limit + block.first;
+  return find_cells(limits.method, limits.search, block.count, block.limit[side], sorted_from,
+                    block.cell[side]);
+}
+
+/// The pairs from `first` on, at most a block. rows has room for one pair more, and is used only
+/// where callbacks are asked; of a block that fails, no result arrives.
+template <class T>
+int32_t integrate_block(const Integration<T>& in, int64_t first, int64_t count,
+                        std::array<int64_t, 2>& sorted_from, T* rows) {
+  PairBlock<T> block;
+  block.first = first, block.count = count;
+  int32_t status = DF_OK;
+  for (const int side : {0, 1}) {
+    status = find_limits(in.limits[side], block, side, sorted_from[side]);
+    if (status < 0) return status;
+  }
+  if (!in.asks_user()) {
+    if (in.functions == 0) return status;
+    return with_pieces<false>(in, [&](const auto& pieces) {
+      integrate_pieces(in, block, pieces);
+      return DF_OK;
+    });
+  }
+  status = with_pieces<true>(
+      in, [&](const auto& pieces) { return integrate_parts(in, block, pieces, rows); });
+  if (status < 0) return status;
+  for (int64_t i = 0; i < count; ++i)
+    for (int64_t f = 0; f < in.functions; ++f)
+      in.r[(first + i) * in.pair_stride + f * in.function_stride] =
+          rows[(i + 1) * in.functions + f];
+  return status;
+}
+
+}  // namespace ozr

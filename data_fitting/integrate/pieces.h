@@ -1,0 +1,213 @@
+// The pieces of splines, as integration sees them. Each kind tells to which piece a limit belongs,
+// and integrates one function over parts of a piece and over whole pieces.
+//
+// Floats lose digits when many pieces are added. Where a function here returns a double, its last
+// operations and the addition to a sum of floats are done in double precision, and the sum is
+// rounded after every piece.
+#pragma once
+
+#include "data_fitting/task_view.h"
+#include "vector_math/control/packs.h"
+
+namespace ozr {
+
+/// In which surroundings whole pieces are summed.
+enum class Run {
+  plain,
+  beside_span,  // the sum of the middle pieces is at hand, but doesn't help
+  around_span,  // it does
+  user          // the caller integrates other parts
+};
+
+/// How many sums whole pieces are spread over. Below a group of pieces, and behind the last one,
+/// there is one.
+struct Sums {
+  int count, group;
+};
+
+/// Integral of c[0] + c[1] t + c[2] t^2:
+///   (b - a) (c[0] + c[1]/2 (a + b) + c[2]/3 (a^2 + a b + b^2))
+template <class Wide, class T>
+Wide parabola_integral(const T* c, T a, T b) {
+  const T sum = a + b, level = c[0] + c[1] * T(0.5) * sum, square = sum * sum - a * b;
+  return Wide(b - a) * (level + Wide(c[2] * one_over(T(3))) * square);
+}
+
+/// Polynomials between breakpoints, of 2, 3 or 4 coefficients or, where terms is 0, of any number.
+template <class T, class Cells, int terms, bool user>
+class Polynomials {
+ public:
+  Polynomials(const DFTask1D& task, Cells cells)
+      : cells(cells), last(task.nx - 2), view_(task), terms_(terms == 0 ? task.s_order : terms) {
+    if constexpr (Cells::uniform) {
+      const T h = cells.step, square = h * h;
+      power_ = {h, square * T(0.5), h * square * one_over(T(3)), square * square * T(0.25)};
+    }
+  }
+
+  const Cells cells;
+  const int64_t last;  // goes on right of the partition
+
+  void choose(int64_t f) { coefficients_ = view_.coefficients(f); }
+  int64_t piece(T, int64_t cell) const { return std::clamp<int64_t>(cell - 1, 0, last); }
+
+  T between(int64_t p, T a, T b) const { return integral(p, offset(a, p), offset(b, p)); }
+  T to_end(int64_t p, T a) const { return integral(p, offset(a, p), width_from_within(p)); }
+  auto from_start(int64_t p, T b) const {
+    if constexpr (user && terms == 3)
+      return parabola_integral<double>(piece_at(p), T(0), offset(b, p));
+    else
+      return integral(p, offset(b, p));
+  }
+  auto whole(int64_t p) const {
+    if constexpr (by_powers) {
+      T value = piece_at(p)[terms - 1] * power_[terms - 1];
+      for (int i = terms - 2; i >= 0; --i) value += piece_at(p)[i] * power_[i];
+      return value;
+    } else if constexpr (terms == 3) {
+      return parabola_integral<double>(piece_at(p), T(0), cells.width(p));
+    } else {
+      return integral(p, cells.width(p));
+    }
+  }
+  /// Of a uniform partition, the powers are added one by one.
+  T add_whole(T sum, int64_t p) const {
+    if constexpr (!by_powers) return static_cast<T>(sum + whole(p));
+    for (int i = terms - 1; i >= 0; --i) sum += piece_at(p)[i] * power_[i];
+    return sum;
+  }
+
+  static constexpr Sums sums(Run run) {
+    constexpr bool wide = sizeof(T) == sizeof(double);
+    constexpr Sums one = {1, 1}, two = {2, 2};
+    const bool beside = run == Run::beside_span;
+    if (terms == 0 || (Cells::uniform && run == Run::user)) return one;
+    if (run == Run::around_span) return Cells::uniform && terms < 4 ? two : one;
+    if (terms == 2) return wide && !(Cells::uniform && beside) ? Sums{4, 8} : Sums{8, 8};
+    if (!Cells::uniform) return wide ? two : terms == 3 && user ? one : Sums{4, 4};
+    if (terms == 3) return wide ? Sums{4, 8} : beside ? two : one;
+    return !wide ? one : beside ? Sums{4, 8} : two;
+  }
+
+ private:
+  /// Whole pieces of equal width h integrate to the sum of c[i] h^(i+1) / (i+1).
+  static constexpr bool by_powers = Cells::uniform && !user && terms != 0;
+  static constexpr bool subtract_first_last = Cells::uniform && (user || terms == 0);
+
+  const T* piece_at(int64_t p) const { return coefficients_ + p * terms_; }
+
+  T offset(T v, int64_t p) const {
+    if constexpr (subtract_first_last)
+      return v - static_cast<T>(p) * cells.step - cells.first;
+    else
+      return cells.offset(v, p);
+  }
+  /// The width of a piece of which a part is taken off: rounded like the offset of that part.
+  T width_from_within(int64_t p) const {
+    if constexpr (subtract_first_last)
+      return static_cast<T>(p + 1) * cells.step - static_cast<T>(p) * cells.step + cells.first -
+             cells.first;
+    else
+      return cells.width(p);
+  }
+
+  /// From the piece's breakpoint to t.
+  T integral(int64_t p, T t) const {
+    const T* const c = piece_at(p);
+    if constexpr (terms == 0) {
+      T value = 0;
+      for (int64_t i = terms_ - 1; i >= 0; --i) value = (value + c[i] / static_cast<T>(i + 1)) * t;
+      return value;
+    }
+    if constexpr (terms == 2) return (c[1] * T(0.5) * t + c[0]) * t;
+    if constexpr (terms == 3) return ((c[2] * one_over(T(3)) * t + c[1] * T(0.5)) * t + c[0]) * t;
+    if constexpr (terms == 4)
+      return (((c[3] * T(0.25) * t + c[2] * one_over(T(3))) * t + c[1] * T(0.5)) * t + c[0]) * t;
+  }
+  T integral(int64_t p, T a, T b) const {
+    if constexpr (terms == 3) return parabola_integral<T>(piece_at(p), a, b);
+    return integral(p, b) - integral(p, a);
+  }
+
+  TaskView<T> view_;
+  int64_t terms_;
+  const T* coefficients_ = nullptr;
+  std::array<T, 4> power_;
+};
+
+/// Quadratics of type 1: piece p lies around breakpoint p, between the knots p and p + 1.
+template <class T, class Cells, bool user>
+class KnotPieces {
+  using Wide = std::conditional_t<user, double, T>;
+
+ public:
+  KnotPieces(const DFTask1D& task, Cells cells)
+      : cells(cells), last(task.nx - 1), view_(task), knots_(task) {}
+
+  const Cells cells;
+  const int64_t last;
+
+  void choose(int64_t f) { coefficients_ = view_.coefficients(f); }
+  int64_t piece(T limit, int64_t cell) const {
+    if (cell == 0 || cell > last) return cell == 0 ? 0 : last;
+    return limit < knots_[cell] ? cell - 1 : cell;
+  }
+
+  T between(int64_t p, T a, T b) const { return integral<T>(p, a, b); }
+  T to_end(int64_t p, T a) const { return integral<T>(p, a, knots_[p + 1]); }
+  Wide from_start(int64_t p, T b) const { return integral<Wide>(p, knots_[p], b); }
+  Wide whole(int64_t p) const { return integral<Wide>(p, knots_[p], knots_[p + 1]); }
+  T add_whole(T sum, int64_t p) const { return static_cast<T>(sum + whole(p)); }
+  static constexpr Sums sums(Run) { return Cells::uniform && !user ? Sums{2, 2} : Sums{1, 1}; }
+
+ private:
+  template <class Result>
+  Result integral(int64_t p, T a, T b) const {
+    return parabola_integral<Result>(coefficients_ + 3 * p, cells.offset(a, p), cells.offset(b, p));
+  }
+
+  TaskView<T> view_;
+  Knots<T> knots_;
+  const T* coefficients_ = nullptr;
+};
+
+/// Steps. Value p holds from breakpoint p on or, where the steps are continuous from the left, up
+/// to breakpoint p.
+template <class T, class Cells, bool from_left, bool user>
+class Steps {
+ public:
+  /// Where the caller integrates parts, steps from the right go on with the value of the last cell,
+  /// else with that of the last breakpoint.
+  Steps(const DFTask1D& task, Cells cells)
+      : cells(cells), last(from_left ? task.nx - 1 : task.nx - 2), nx_(task.nx), view_(task) {}
+
+  const Cells cells;
+  const int64_t last;
+
+  void choose(int64_t f) { values_ = view_.values(f); }
+  int64_t piece(T limit, int64_t cell) const {
+    if (!from_left) return std::max<int64_t>(cell - 1, 0);
+    const bool on_breakpoint =
+        cell >= 1 && limit == cells.breakpoint(cell - 1) && limit != cells.breakpoint(nx_ - 1);
+    return cell - (cell == nx_) - on_breakpoint;
+  }
+
+  T between(int64_t p, T a, T b) const { return (b - a) * values_[p]; }
+  T to_end(int64_t p, T a) const { return -cells.offset(a, start(p) + 1) * values_[p]; }
+  auto from_start(int64_t p, T b) const {
+    return std::conditional_t<user, double, T>(cells.offset(b, start(p))) * values_[p];
+  }
+  double whole(int64_t p) const { return double{cells.width(start(p))} * values_[p]; }
+  T add_whole(T sum, int64_t p) const { return static_cast<T>(sum + whole(p)); }
+  static constexpr Sums sums(Run) { return {1, 1}; }
+
+ private:
+  /// The breakpoint where value p begins to hold.
+  static int64_t start(int64_t p) { return from_left ? p - 1 : p; }
+
+  int64_t nx_;
+  TaskView<T> view_;
+  FunctionValues<T> values_ = {};
+};
+
+}  // namespace ozr
