@@ -243,6 +243,26 @@ TEST(Tables, EntriesHeedAReplacedSlot) {
   EXPECT_EQ(ozr_efn_kernel_dExp_ctab[1], 13.8f);
 }
 
+/// Calls a kernel of any form without arrays, so that touching one ends the test.
+template <class Count, class... Arguments>
+void call_without_arrays(int32_t n, void (*kernel)(Count, Arguments...)) {
+  kernel(n, [] {
+    if constexpr (std::is_pointer_v<Arguments>)
+      return Arguments{nullptr};
+    else
+      return Arguments{1};
+  }()...);
+}
+
+TEST(Tables, CountsBelowOneTouchNothing) {
+  for (const int32_t n : {0, -1, -1000, std::numeric_limits<int32_t>::min()}) {
+#define CALL(P, F, ...) \
+  for (const auto kernel : ozr_efn_kernel_##P##F##_ttab) call_without_arrays(n, kernel);
+    OZR_VECTOR_FUNCTIONS(CALL)
+#undef CALL
+  }
+}
+
 // ---- The life of a thread's state ----
 
 TEST(ThreadStates, EveryThreadBeginsAnew) {

@@ -266,6 +266,18 @@ TEST(Power, SpecialHypotenuses) {
                                           {-0.0, -0.0, 0, 0},
                                           {3 * tiny, 4 * tiny, 5 * tiny, 0},
                                           {1.5e308, 1.5e308, infinity, 0}});
+  // High accuracy passes on the second NaN, and floats lose its sign.
+  const double other = from_bits(uint64_t{0xFFF8000000000022});
+  check_special_values<double, double>("dHypot", common_form(_efndHypot_50), 3, 4,
+                                       {{nan, other, nan, 0}});
+  check_special_values<double, double>("dHypot", common_form(_efndHypot), 3, 4,
+                                       {{nan, other, other, 0}});
+  const float nan_f = from_bits(0xFFC01234u), other_f = from_bits(0xFFC00022u);
+  check_special_values<float, float>("sHypot", common_form(_efnsHypot_21), 3, 4,
+                                     {{nan_f, other_f, nan_f, 0}});
+  check_special_values<float, float>(
+      "sHypot", common_form(_efnsHypot), 3, 4,
+      {{nan_f, other_f, -other_f, 0}, {nan_f, 1, -nan_f, 0}, {INFINITY, nan_f, INFINITY, 0}});
 }
 
 /// Normal arguments with normal results lose nothing where subnormal numbers count as zeros.
@@ -293,6 +305,18 @@ TEST(Power, FlushMode) {
   double r;
   _efndHypot(1, &x, &y, &r);
   EXPECT_EQ(r, 3.005187902768598e-154);
+  // Some read subnormal numbers as they are all the same.
+  const float x_f = 0x3p-149f, y_f = 0x4p-149f;
+  float r_f;
+  _efnsHypot(1, &x_f, &y_f, &r_f);
+  EXPECT_EQ(std::bit_cast<uint32_t>(r_f), 5u);
+  const ozrComplexFloat z = {0x1p-148f, 0};
+  ozrComplexFloat root;
+  _efncSqrt(1, &z, &root);
+  EXPECT_EQ(root.re, 0x1p-74f);
+  const double negative = -5e-324;
+  _efndSqrt(1, &negative, &r);
+  EXPECT_TRUE(std::isnan(r));
   const double base = 1.9, exponent = -1100;
   _efndPow(1, &base, &exponent, &r);
   EXPECT_NEAR(r / std::pow(1.9, -1100), 1, 1e-14);

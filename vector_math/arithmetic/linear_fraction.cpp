@@ -26,7 +26,7 @@ void fill(int32_t n, Real* r, Formula formula) {
   using V = PackOf<Real>;
   constexpr int lanes = lanes_of<V>;
   int32_t i = 0;
-  for (; i <= n - 2 * lanes; i += 2 * lanes) {
+  for (; n - i >= 2 * lanes; i += 2 * lanes) {
     const V first = formula(V{}, i), second = formula(V{}, i + lanes);
     store(first, r + i);
     store(second, r + i + lanes);

@@ -186,7 +186,7 @@ template <class Level, class In, class Out, int inputs, int outputs>
   using Arguments = Group<V, inputs * in_parts, packs>;
   using Results = Group<V, outputs * out_parts, packs>;
 
-  for (; i <= n - step; i += step) {
+  for (; n - i >= step; i += step) {
     Arguments x;
     Results r;
     unsigned marked = 0;

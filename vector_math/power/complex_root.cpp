@@ -17,7 +17,7 @@ namespace {
 
 struct FloatRoot {
   using Real = float;
-  static constexpr Environment environment = {.x87 = 0x300};
+  static constexpr Environment environment = extended_environment;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {

@@ -5,15 +5,40 @@
 //     -0x1.83a100d8fae82p-2, 0x1.32e0ac363176p-4
 //   sHypot: low 0.97 at 0x1.7c9d6cp+3, 0x1.5c1496p-7, high 0.5 at 0x1.09031p+92,
 //     0x1.81e346p+100, fastest 2^-12.0 at 0x1.906554p-44, 0x1.e9ef72p-69
+#include <cmath>
+
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 
 namespace ozr {
+namespace {
 
-OZR_VECTOR_FUNCTION(d, Hypot, kernel<LowModulus>, kernel<HighModulus>, kernel<LowModulus>, 12.8f,
+/// Of two NaNs, high accuracy passes on the second.
+struct HighHypotenuse : HighModulus {
+  static void special(double x, double y, double& r) { r = any_modulus(y, x); }
+};
+
+/// Floats lose the sign of a NaN, and subnormal ones are read as they are whatever the mode: by the
+/// x87 unit, which does not know the other way.
+struct HighFloatHypotenuse : HighFloatModulus {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& r) {
+    HighFloatModulus::ordinary(x, y, r);
+    return top_outside(r, top_of(0x1p-62f), top_of(std::numeric_limits<float>::infinity()));
+  }
+  static void special(float x, float y, float& r) {
+    const long double a = x, b = y;
+    r = is_finite(x) && is_finite(y) ? static_cast<float>(std::sqrt(a * a + b * b))
+                                     : static_cast<float>(magnitude(any_modulus(y, x)));
+  }
+};
+
+}  // namespace
+
+OZR_VECTOR_FUNCTION(d, Hypot, kernel<LowModulus>, kernel<HighHypotenuse>, kernel<LowModulus>, 12.8f,
                     32.22f, 11.47f)
-OZR_VECTOR_FUNCTION(s, Hypot, kernel<LowModulus>, kernel<HighFloatModulus>,
+OZR_VECTOR_FUNCTION(s, Hypot, kernel<LowModulus>, kernel<HighFloatHypotenuse>,
                     kernel<FastFloatModulus>, 5.74f, 11.99f, 2.67f)
 
 }  // namespace ozr

@@ -21,6 +21,12 @@
 namespace ozr {
 namespace {
 
+/// Where subnormal numbers are read as zeros, floats count as such, doubles do not.
+template <class Real>
+bool counts_as_zero(Real x) {
+  return std::is_same_v<Real, double> ? is_zero(x) : x == 0;
+}
+
 template <class Real>
 struct Root {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdSqrt" : "vsSqrt";
@@ -33,8 +39,7 @@ struct Root {
 
   static int32_t special(Real x, Real& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-    // Where subnormal numbers are read as zeros, that includes them.
-    if (x == 0) return r = with_sign_of(x, Real{0}), EFN_STATUS_OK;
+    if (counts_as_zero(x)) return r = with_sign_of(x, Real{0}), EFN_STATUS_OK;
     return r = default_nan<Real>, EFN_STATUS_ERRDOM;
   }
 };
@@ -82,8 +87,7 @@ struct InverseRoot {
   static int32_t special(Real x, Real& r) {
     constexpr Real infinity = std::numeric_limits<Real>::infinity();
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-    // A subnormal float that is read as a zero counts as one; a double does not.
-    if (is_double ? is_zero(x) : x == 0) return r = with_sign_of(x, infinity), EFN_STATUS_SING;
+    if (counts_as_zero(x)) return r = with_sign_of(x, infinity), EFN_STATUS_SING;
     if (top_of(x) < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
     if (x == infinity) return r = 0, EFN_STATUS_OK;
     if constexpr (is_double) {
