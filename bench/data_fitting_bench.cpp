@@ -149,4 +149,19 @@ BENCHMARK(interpolate_by_upper_bound)
     ->Arg(1)
     ->Unit(benchmark::kMillisecond);
 
+/// From every site to the next one of a million: few cells lie between sorted ones, hundreds
+/// between shuffled ones.
+void integrate(benchmark::State& state) {
+  Evaluation spline(state.range(0) != 0);
+  const int64_t hint = state.range(0) != 0 ? DF_SORTED_SITES : 0;
+  const auto n = static_cast<int64_t>(spline.site.size()) - 1;
+  for (auto _ : state) {
+    ozr_df_kernel_dDFIntegrate1D(spline.task, 0, n, &spline.site[0], hint, &spline.site[1], hint,
+                                 nullptr, nullptr, spline.r.data(), 0, nullptr, nullptr, nullptr,
+                                 nullptr, nullptr, nullptr, nullptr, nullptr, &one_thread);
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(integrate)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -39,6 +39,9 @@ struct TaskView {
         y(task.y),
         scoeff(task.scoeff) {}
 
+  /// The width of the cells, when uniform.
+  T step() const { return (x[1] - x[0]) / static_cast<T>(nx - 1); }
+
   FunctionValues<T> values(int64_t f) const {
     if (interleaved) return {static_cast<const T*>(y[0]) + f, functions};
     return {static_cast<const T*>(y[f]), 1};
@@ -90,7 +93,7 @@ auto with_cells(const TaskView<T>& task, T step, Use use) {
 }
 template <class T, class Use>
 auto with_cells(const TaskView<T>& task, Use use) {
-  return with_cells(task, (task.x[1] - task.x[0]) / static_cast<T>(task.nx - 1), use);
+  return with_cells(task, task.step(), use);
 }
 
 inline bool is_layout(int64_t hint) {

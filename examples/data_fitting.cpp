@@ -1,4 +1,4 @@
-// A cubic spline through a few points, and its values between them.
+// A cubic spline through a few points, its values and slopes between them, and its integral.
 #include <cstdio>
 #include <vector>
 
@@ -22,14 +22,20 @@ int main() {
   ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threader);
 
   const std::vector<double> sites = {0.5, 1, 2, 3.5};
-  std::vector<int32_t> cells(sites.size());
-  ozr_df_kernel_dDFSearch1D(task, 0, static_cast<int64_t>(sites.size()), sites.data(),
-                            DF_SORTED_SITES, nullptr, cells.data(), nullptr, nullptr, &threader);
-  for (size_t i = 0; i < sites.size(); ++i) {
-    const int32_t left = cells[i] - 1;  // the breakpoint that the site's cell begins with
-    const double* const c = &coefficients[4 * left];
-    const double t = sites[i] - x[left];
-    std::printf("s(%g) = %g\n", sites[i], c[0] + t * (c[1] + t * (c[2] + t * c[3])));
-  }
+  const int32_t orders[] = {1, 1};  // the value and the first derivative
+  std::vector<double> r(2 * sites.size());
+  ozr_df_kernel_dDFInterpolate1D(task, 0, 0, static_cast<int64_t>(sites.size()), sites.data(),
+                                 DF_SORTED_SITES, 2, orders, nullptr, r.data(), DF_BY_FUNCTION,
+                                 nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                 nullptr, nullptr, &threader);
+  for (size_t i = 0; i < sites.size(); ++i)
+    std::printf("s(%g) = %g, s'(%g) = %g\n", sites[i], r[2 * i], sites[i], r[2 * i + 1]);
+
+  const double from = 0, to = 4;
+  double integral = 0;
+  ozr_df_kernel_dDFIntegrate1D(task, 0, 1, &from, 0, &to, 0, nullptr, nullptr, &integral, 0,
+                               nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                               nullptr, &threader);
+  std::printf("integral from %g to %g: %g\n", from, to, integral);
   ozr_df_kernel_DeleteTask(&task);
 }

@@ -37,4 +37,19 @@ class Scratch {
   T* data_ = nullptr;
 };
 
+/// Scratch memory for calls that mostly need little: up to `room` elements lie on the stack.
+template <class T, int64_t room>
+class NearScratch {
+ public:
+  /// Memory for count elements, or null.
+  T* take(int64_t count) {
+    if (count <= room) return near_;
+    return far_.allocate(count) ? far_.get() : nullptr;
+  }
+
+ private:
+  T near_[room];
+  Scratch<T> far_;
+};
+
 }  // namespace ozr

@@ -56,18 +56,6 @@ int32_t integrate_on_threads(const Integration<T>& in, int64_t n, int64_t thread
   return failure < 0 ? failure.load() : integrate_blocks(in, done, n, rows);
 }
 
-/// Memory from the stack or, if that is too small, from the heap.
-template <class T, int64_t room>
-class Room {
- public:
-  bool take(int64_t count) { return count <= room || far_.allocate(count); }
-  T* get() { return far_ ? far_.get() : near_; }
-
- private:
-  T near_[room];
-  Scratch<T> far_;
-};
-
 /// The span between the breakpoints around which, as the data hints say, the limits gather. It pays
 /// from four pieces on.
 template <class T>
@@ -82,8 +70,9 @@ Span<T> span_between(const DFTask1D& task, const T* left_hint, const T* right_hi
 }
 
 template <class T>
-void sum_span(const Integration<T>& in, const Span<T>& span, T* sums) {
-  with_pieces<false>(in, [&](auto pieces) {
+void sum_span(const Integration<T>& in, T* sums) {
+  const Span<T>& span = in.span;
+  with_polynomials<false>(in, [&](auto pieces) {
     const auto sum = [&](int64_t first, int64_t end) {
       return add_integral<Run::plain>(pieces, T(0), pieces.cells.breakpoint(first), first,
                                       pieces.cells.breakpoint(end), end);
@@ -96,16 +85,6 @@ void sum_span(const Integration<T>& in, const Span<T>& span, T* sums) {
     }
     return DF_OK;
   });
-}
-
-template <class T>
-Limits<T> limits_of(const DFTask1D& task, int64_t n, const T* limit, int64_t hint,
-                    const T* data_hint, SearchMethod method, DFSearchCallback* search_cb,
-                    void* search_params) {
-  const bool spread = (hint & DF_UNIFORM_SITES) != 0;
-  const T spacing = spread && n > 1 ? (limit[1] - limit[0]) / static_cast<T>(n - 1) : 0;
-  return {limit, spread, spacing, method,
-          task_search(task, method, data_hint, search_cb, search_params)};
 }
 
 template <class T>
@@ -136,8 +115,8 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
   n = std::max<int64_t>(n, 0);
   const int64_t functions = std::max<int64_t>(task->ny, 0);
   const auto limits = [&](const T* limit, int64_t hint, const T* data_hint, int32_t method) {
-    return limits_of(*task, n, limit, hint, data_hint, static_cast<SearchMethod>(method), search_cb,
-                     search_params);
+    return sites_of(*task, static_cast<SearchMethod>(method), n, limit, hint, data_hint, search_cb,
+                    search_params);
   };
   Integration<T> in = {.task = *task,
                        .view = TaskView<T>(*task),
@@ -152,27 +131,28 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
                        .inside = inside,
                        .right = right};
 
-  Room<T, 32> sums;
-  const bool polynomials = !uses_values(kind) && kind != SplineKind::quadratic_with_knots;
-  if (polynomials && !in.asks_user()) {
+  NearScratch<T, 32> span_sums;
+  if (in.has_polynomials() && !in.asks_user()) {
     in.span = span_between(*task, ldatahint, rdatahint);
     if (in.span.end > 0) {
-      if (!sums.take(2 * functions)) return DF_NO_MEMORY;
-      sum_span(in, in.span, sums.get());
-      in.span.sums = sums.get();
+      T* const sums = span_sums.take(2 * functions);
+      if (sums == nullptr) return DF_NO_MEMORY;
+      sum_span(in, sums);
+      in.span.sums = sums;
     }
   }
   const int64_t threads = offered_threads(*threader);
-  Room<T, 2048> rows;
+  NearScratch<T, 2048> scratch;
   const int64_t rows_each = in.asks_user() ? (block_pairs + 1) * functions : 0;
   int64_t all_rows;
-  if (__builtin_mul_overflow(rows_each, threads, &all_rows) || !rows.take(all_rows))
-    return DF_NO_MEMORY;
+  if (__builtin_mul_overflow(rows_each, threads, &all_rows)) return DF_NO_MEMORY;
+  T* const rows = scratch.take(all_rows);
+  if (rows == nullptr) return DF_NO_MEMORY;
   const int64_t least = std::max(least_parallel_pairs(in.limits[0].method),
                                  least_parallel_pairs(in.limits[1].method));
   return threads > 1 && n >= least
-             ? integrate_on_threads(in, n, threads, *threader, rows.get(), rows_each)
-             : integrate_blocks(in, 0, n, rows.get());
+             ? integrate_on_threads(in, n, threads, *threader, rows, rows_each)
+             : integrate_blocks(in, 0, n, rows);
 }
 
 }  // namespace

@@ -10,28 +10,18 @@
 
 namespace ozr {
 
-/// The limits on one side of the pairs.
-template <class T>
-struct Limits {
-  const T* limit;
-  bool spread;  // only the first and the last are given
-  T spacing;
-  SearchMethod method;
-  CellSearch<T> search;
-};
-
 struct UserIntegral {
   DFIntegrCallback* callback;
   void* params;
 };
 
-/// The sums of the middle pieces. When most pairs go from around one breakpoint to around another,
-/// they share them.
+/// Sums of middle pieces, for pairs that mostly go from around one breakpoint to around another:
+/// for each function the inner sum, of the pieces from `first` to before `end`, and the outer one,
+/// of one more piece at each end.
 template <class T>
 struct Span {
-  int64_t first = 0,
-          end = 0;          // the pieces of the inner sum; the outer one has one more at each end
-  const T* sums = nullptr;  // inner and outer, for each function; null without a span
+  int64_t first = 0, end = 0;
+  const T* sums = nullptr;  // null when there is no span
 };
 
 template <class T>
@@ -40,12 +30,15 @@ struct Integration {
   TaskView<T> view;
   SplineKind kind;
   int64_t functions;
-  std::array<Limits<T>, 2> limits;  // left and right
+  std::array<Sites<T>, 2> limits;  // left and right
   T* r;
   int64_t pair_stride, function_stride;
   UserIntegral left, inside, right;  // of the partition
   Span<T> span = {};
 
+  bool has_polynomials() const {
+    return !uses_values(kind) && kind != SplineKind::quadratic_with_knots;
+  }
   bool asks_user() const { return left.callback || inside.callback || right.callback; }
 };
 
@@ -108,14 +101,15 @@ T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) 
 
 /// The integral with the help of the span, where it covers most of the way.
 template <class T, class Pieces>
-T integral_around_span(const Pieces& pieces, const Span<T>& span, const T* sums, T a, int64_t pa,
-                       T b, int64_t pb) {
+T integral_around_span(const Pieces& pieces, const Span<T>& span, int64_t f, T a, int64_t pa, T b,
+                       int64_t pb) {
+  const T inner = span.sums[2 * f], outer = span.sums[2 * f + 1];
   constexpr Sums order = Pieces::sums(Run::around_span);
   const auto [first, end] = std::pair(span.first, span.end);
   if (pa == pb) return pieces.between(pa, a, b);
   if (pa < first - 1 && pb > end) {
     const T before = add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 2);
-    return add_pieces<order>(pieces, before + sums[1], end + 1, pb - end - 1) +
+    return add_pieces<order>(pieces, before + outer, end + 1, pb - end - 1) +
            pieces.from_start(pb, b);
   }
   const bool covers = pa < first && pb >= end;
@@ -125,24 +119,22 @@ T integral_around_span(const Pieces& pieces, const Span<T>& span, const T* sums,
   const T before =
       pa < first ? add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 1)
                  : 0 - add_pieces<order>(pieces, pieces.from_start(pa, a), pa - 1, pa - first, -1);
-  const T value = before + sums[0];
+  const T value = before + inner;
   if (pb >= end) return add_pieces<order>(pieces, value, end, pb - end) + pieces.from_start(pb, b);
   return value - add_pieces<order>(pieces, T(0), end - 1, end - pb - 1, -1) - pieces.to_end(pb, b);
 }
 
-/// Every function, pair by pair. Beyond the partition, the first and the last piece go on.
-template <class T, class Pieces>
-void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces) {
+/// Every function, pair by pair: integral(pieces, f, a, pa, b, pb) goes from a in piece pa up to b
+/// in piece pb. Beyond the partition, the first and the last piece go on.
+template <class T, class Pieces, class Integral>
+void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces,
+                      Integral integral) {
   for (int64_t f = 0; f < in.functions; ++f) {
     pieces.choose(f);
     T* const r = in.r + f * in.function_stride + block.first * in.pair_stride;
     for (int64_t i = 0; i < block.count; ++i) {
       const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
-      const int64_t pa = pieces.piece(a, cell_a), pb = pieces.piece(b, cell_b);
-      const T value =
-          in.span.sums == nullptr
-              ? add_integral<Run::plain>(pieces, T(0), a, pa, b, pb)
-              : integral_around_span(pieces, in.span, in.span.sums + 2 * f, a, pa, b, pb);
+      const T value = integral(pieces, f, a, pieces.piece(a, cell_a), b, pieces.piece(b, cell_b));
       r[i * in.pair_stride] = sign < 0 ? 0 - value : value;
     }
   }
@@ -191,8 +183,8 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
 
 /// Calls use with the pieces of the task's spline, and returns its answer.
 template <bool user, class T, class Use>
-int32_t with_pieces(const Integration<T>& in, Use use) {
-  return with_cells(in.view, [&]<class Cells>(const Cells& cells) -> int32_t {
+int32_t with_polynomials(const Integration<T>& in, Use use) {
+  return with_cells(in.view, [&]<class Cells>(const Cells& cells) {
     switch (in.kind) {
       case SplineKind::linear:
         return use(Polynomials<T, Cells, 2, user>(in.task, cells));
@@ -200,28 +192,19 @@ int32_t with_pieces(const Integration<T>& in, Use use) {
         return use(Polynomials<T, Cells, 3, user>(in.task, cells));
       case SplineKind::cubic:
         return use(Polynomials<T, Cells, 4, user>(in.task, cells));
-      case SplineKind::quadratic_with_knots:
-        return use(KnotPieces<T, Cells, user>(in.task, cells));
-      case SplineKind::steps_from_left:
-        return use(Steps<T, Cells, true, user>(in.task, cells));
-      case SplineKind::steps_from_right:
-        return use(Steps<T, Cells, false, user>(in.task, cells));
       default:
         return use(Polynomials<T, Cells, 0, user>(in.task, cells));
     }
   });
 }
-
-/// Cells of the limits of one side. sorted_from is where a sorted search goes on.
-template <class T>
-int32_t find_limits(const Limits<T>& limits, PairBlock<T>& block, int side, int64_t& sorted_from) {
-  T* const spread = block.spread[side];
-  if (limits.spread)
-    for (int64_t i = 0; i < block.count; ++i)
-      spread[i] = static_cast<T>(block.first + i) * limits.spacing + limits.limit[0];
-  block.limit[side] = limits.spread ? spread : limits.limit + block.first;
-  return find_cells(limits.method, limits.search, block.count, block.limit[side], sorted_from,
-                    block.cell[side]);
+template <bool user, class T, class Use>
+int32_t with_pieces(const Integration<T>& in, Use use) {
+  if (in.has_polynomials()) return with_polynomials<user>(in, use);
+  return with_cells(in.view, [&]<class Cells>(const Cells& cells) {
+    if (in.kind == SplineKind::quadratic_with_knots)
+      return use(KnotPieces<T, Cells, user>(in.task, cells));
+    return use(Steps<T, Cells, user>(in.task, cells, in.kind == SplineKind::steps_from_left));
+  });
 }
 
 /// The pairs from `first` on, at most a block. rows has room for one pair more, and is used only
@@ -233,13 +216,26 @@ int32_t integrate_block(const Integration<T>& in, int64_t first, int64_t count,
   block.first = first, block.count = count;
   int32_t status = DF_OK;
   for (const int side : {0, 1}) {
-    status = find_limits(in.limits[side], block, side, sorted_from[side]);
+    const Sites<T>& limits = in.limits[side];
+    block.limit[side] = limits.run(first, count, block.spread[side]);
+    status = find_cells(limits, count, block.limit[side], sorted_from[side], block.cell[side]);
     if (status < 0) return status;
   }
   if (!in.asks_user()) {
     if (in.functions == 0) return status;
-    return with_pieces<false>(in, [&](const auto& pieces) {
-      integrate_pieces(in, block, pieces);
+    if (in.span.sums != nullptr)
+      return with_polynomials<false>(in, [&](const auto& polynomials) {
+        integrate_pieces(in, block, polynomials,
+                         [&](const auto& pieces, int64_t f, T a, int64_t pa, T b, int64_t pb) {
+                           return integral_around_span(pieces, in.span, f, a, pa, b, pb);
+                         });
+        return DF_OK;
+      });
+    return with_pieces<false>(in, [&](const auto& all) {
+      integrate_pieces(in, block, all,
+                       [](const auto& pieces, int64_t, T a, int64_t pa, T b, int64_t pb) {
+                         return add_integral<Run::plain>(pieces, T(0), a, pa, b, pb);
+                       });
       return DF_OK;
     });
   }

@@ -173,23 +173,23 @@ class KnotPieces {
 
 /// Steps. Value p holds from breakpoint p on or, where the steps are continuous from the left, up
 /// to breakpoint p.
-template <class T, class Cells, bool from_left, bool user>
+template <class T, class Cells, bool user>
 class Steps {
  public:
   /// Where the caller integrates parts, steps from the right go on with the value of the last cell,
   /// else with that of the last breakpoint.
-  Steps(const DFTask1D& task, Cells cells)
-      : cells(cells), last(from_left ? task.nx - 1 : task.nx - 2), nx_(task.nx), view_(task) {}
+  Steps(const DFTask1D& task, Cells cells, bool from_left)
+      : cells(cells), last(task.nx - 2 + from_left), from_left_(from_left), view_(task) {}
 
   const Cells cells;
   const int64_t last;
 
   void choose(int64_t f) { values_ = view_.values(f); }
   int64_t piece(T limit, int64_t cell) const {
-    if (!from_left) return std::max<int64_t>(cell - 1, 0);
+    if (!from_left_) return std::max<int64_t>(cell - 1, 0);
     const bool on_breakpoint =
-        cell >= 1 && limit == cells.breakpoint(cell - 1) && limit != cells.breakpoint(nx_ - 1);
-    return cell - (cell == nx_) - on_breakpoint;
+        cell >= 1 && limit == cells.breakpoint(cell - 1) && limit != cells.breakpoint(last);
+    return cell - (cell > last) - on_breakpoint;
   }
 
   T between(int64_t p, T a, T b) const { return (b - a) * values_[p]; }
@@ -203,9 +203,9 @@ class Steps {
 
  private:
   /// The breakpoint where value p begins to hold.
-  static int64_t start(int64_t p) { return from_left ? p - 1 : p; }
+  int64_t start(int64_t p) const { return p - from_left_; }
 
-  int64_t nx_;
+  bool from_left_;
   TaskView<T> view_;
   FunctionValues<T> values_ = {};
 };

@@ -45,11 +45,9 @@ int32_t interpolate_on_threads(const Interpolation<T>& in, int64_t n, int64_t th
 template <class T>
 int32_t interpolate_few_aside(Interpolation<T> in, int64_t n) {
   const int64_t count = in.view.functions * n * in.orders.count();
-  constexpr int64_t room = 1024;
-  T near[room];
-  Scratch<T> far;
-  if (count > room && !far.allocate(count)) return DF_NO_MEMORY;
-  T* const r = std::exchange(in.results.r, count > room ? far.get() : near);
+  NearScratch<T, 1024> scratch;
+  T* const r = std::exchange(in.results.r, scratch.take(count));
+  if (in.results.r == nullptr) return DF_NO_MEMORY;
   const int32_t status = interpolate_blocks(in, 0, n);
   if (status >= 0) std::copy_n(in.results.r, std::max<int64_t>(count, 0), r);
   return status;
@@ -58,16 +56,16 @@ int32_t interpolate_few_aside(Interpolation<T> in, int64_t n) {
 /// One site of one function with up to three powers: nothing is allocated, and no thread asked for.
 template <class T, int terms>
 int32_t interpolate_site(const Interpolation<T>& in, const void* dorder, int64_t ndorder) {
-  const T s = in.site[0];
+  const T s = in.sites.given[0];
   const int64_t nx = in.view.nx;
   const int side = s < in.view.x[0] ? 0 : s >= in.last ? 2 : 1;
   int64_t cell = side == 0 ? 0 : nx, sorted_from = 0;
-  if (side == 1 && in.method == quasi_uniform_search) {
+  if (side == 1 && in.sites.method == quasi_uniform_search) {
     // Unlike a run of sites, one on the guessed breakpoint belongs to the cell left of it.
-    const int64_t guess = index_within((s - in.view.x[0]) * in.search.parameter, nx - 1);
+    const int64_t guess = index_within((s - in.view.x[0]) * in.sites.search.parameter, nx - 1);
     cell = correct_cell(nx, in.view.x, guess, s);
   } else if (side == 1) {
-    find_cells(in.method, in.search, 1, &s, sorted_from, &cell);
+    find_cells(in.sites, 1, &s, sorted_from, &cell);
   }
   const int64_t piece = std::clamp<int64_t>(cell - 1, 0, nx - 2);
   if (const auto& [callback, params] = in.user[side]; callback != nullptr) {
@@ -103,28 +101,22 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
     if (missing < 0) return missing;
   }
 
-  const auto method = static_cast<SearchMethod>(chosen);
   const TaskView<T> view(*task);
-  const T step = view.uniform ? (view.x[1] - view.x[0]) / static_cast<T>(view.nx - 1) : 0;
-  const bool spread = (sitehint & DF_UNIFORM_SITES) != 0, wants_cells = (type & DF_WANT_CELLS) != 0;
-  Interpolation<T> in = {
-      .task = *task,
-      .view = view,
-      .kind = kind,
-      .method = method,
-      .search = task_search(*task, method, datahint, search_cb, search_params),
-      .step = step,
-      .last = view.x[view.uniform ? 1 : view.nx - 1],
-      .site = site,
-      .spread = spread,
-      .site_step = spread && n > 1 ? (site[1] - site[0]) / static_cast<T>(n - 1) : 0,
-      .orders = Orders(ndorder, dorder, (task->flags & 1) != 0),
-      .results = {r, 0, 0, 0},
-      .cell = wants_cells ? cell : nullptr,
-      .user = user};
-  if (method == uniform_search || method == uniform_callback_search) in.search.parameter = 1 / step;
+  const bool wants_cells = (type & DF_WANT_CELLS) != 0;
+  Interpolation<T> in = {.task = *task,
+                         .view = view,
+                         .kind = kind,
+                         .step = view.uniform ? view.step() : 0,
+                         .last = view.x[view.uniform ? 1 : view.nx - 1],
+                         .sites = sites_of(*task, static_cast<SearchMethod>(chosen), n, site,
+                                           sitehint, datahint, search_cb, search_params),
+                         .orders = Orders(ndorder, dorder, (task->flags & 1) != 0),
+                         .results = {r, 0, 0, 0},
+                         .cell = wants_cells ? cell : nullptr,
+                         .user = user};
 
-  if (n == 1 && !wants_cells && !spread && ndorder <= 4 && task->ny <= 1 && search_cb == nullptr) {
+  if (n == 1 && !wants_cells && !in.sites.spread && ndorder <= 4 && task->ny <= 1 &&
+      search_cb == nullptr) {
     if (kind == SplineKind::linear) return interpolate_site<T, 2>(in, dorder, ndorder);
     if (kind == SplineKind::quadratic) return interpolate_site<T, 3>(in, dorder, ndorder);
     if (kind == SplineKind::cubic) return interpolate_site<T, 4>(in, dorder, ndorder);

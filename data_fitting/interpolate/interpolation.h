@@ -67,13 +67,9 @@ struct Interpolation {
   const DFTask1D& task;
   TaskView<T> view;
   SplineKind kind;
-  SearchMethod method;
-  CellSearch<T> search;
   T step;  // of a uniform partition
   T last;  // the last breakpoint
-  const T* site;
-  bool spread;  // only the first and the last site are given
-  T site_step;
+  Sites<T> sites;
   Orders orders;
   Results<T> results;
   void* cell;                      // null when the cells aren't wanted
@@ -82,7 +78,6 @@ struct Interpolation {
   T breakpoint(int64_t i) const {
     return view.uniform ? static_cast<T>(i) * step + view.x[0] : view.x[i];
   }
-  T site_at(int64_t i) const { return spread ? static_cast<T>(i) * site_step + site[0] : site[i]; }
   bool asks_user() const { return user[0].callback || user[1].callback || user[2].callback; }
 };
 
@@ -214,7 +209,7 @@ void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
 template <int terms, class T>
 void evaluate_one_piece(const Interpolation<T>& in, int64_t first, int64_t count, int64_t piece) {
   using V = PackOf<T>;
-  const T* const site = in.site + first;
+  const T* const site = in.sites.given + first;
   const T left = in.breakpoint(piece);
   for (int64_t f = 0; f < in.view.functions; ++f) {
     const T* const c = in.view.coefficients(f) + piece * terms;
@@ -260,13 +255,11 @@ int32_t evaluate(const Interpolation<T>& in, const SiteGroup<T>& group) {
 template <class T>
 int32_t ask_user(const Interpolation<T>& in, const SiteGroup<T>& group, const UserPieces& user) {
   const int64_t n = group.count, slots = in.orders.count(), functions = in.view.functions;
-  constexpr int64_t room = 1024;
-  T near[room];
-  Scratch<T> far;
+  NearScratch<T, 1024> scratch;
   int64_t needed;
   if (__builtin_mul_overflow(n * slots, functions, &needed)) return DF_NO_MEMORY;
-  if (needed > room && !far.allocate(needed)) return DF_NO_MEMORY;
-  T* const r = needed > room ? far.get() : near;
+  T* const r = scratch.take(needed);
+  if (r == nullptr) return DF_NO_MEMORY;
   std::fill_n(r, needed, T(0));
   const int64_t count = n;  // a callback that writes to it changes this copy only
   const int32_t status = user.callback(&count, group.piece, group.site, r, user.params);
@@ -288,7 +281,7 @@ void store_cell(const Interpolation<T>& in, int64_t i, int64_t cell) {
 
 template <class T>
 int32_t search_group(const Interpolation<T>& in, SiteGroup<T>& group, int64_t& sorted_from) {
-  return find_cells(in.method, in.search, group.count, group.site, sorted_from, group.cell);
+  return find_cells(in.sites, group.count, group.site, sorted_from, group.cell);
 }
 template <class T>
 void store_cells(const Interpolation<T>& in, const SiteGroup<T>& group) {
@@ -303,9 +296,9 @@ int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t
   enum { left, inside, right };
   std::array<SiteGroup<T>, 3> groups;
   // Among sorted doubles a site on the last breakpoint counts as right of the partition.
-  const bool last_is_right = sizeof(T) == sizeof(double) && in.method == sorted_search;
+  const bool last_is_right = sizeof(T) == sizeof(double) && in.sites.method == sorted_search;
   for (int64_t i = first; i < first + count; ++i) {
-    const T s = in.site_at(i);
+    const T s = in.sites[i];
     const bool is_right = last_is_right ? !(s < in.last) : s > in.last;
     groups[s < in.view.x[0] ? left : is_right ? right : inside].add(i, s);
   }
@@ -342,15 +335,13 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
 
   SiteGroup<T> group;
   group.count = count, group.first = first, group.is_choice = false;
-  if (in.spread)
-    for (int64_t i = 0; i < count; ++i) group.chosen[i] = in.site_at(first + i);
-  else
-    group.site = in.site + first;
+  group.site = in.sites.run(first, count, group.chosen);
 
-  if (in.method == sorted_search && !in.spread && in.kind != SplineKind::quadratic_with_knots) {
+  if (in.sites.method == sorted_search && !in.sites.spread &&
+      in.kind != SplineKind::quadratic_with_knots) {
     // Sorted sites are often so close that one cell holds all of them.
     int64_t cell;
-    find_cells(in.method, in.search, 1, group.site, sorted_from, &cell);
+    find_cells(in.sites, 1, group.site, sorted_from, &cell);
     if (cell == in.view.nx || group.site[count - 1] < in.view.x[cell]) {
       const int64_t piece = std::clamp<int64_t>(cell - 1, 0, in.view.nx - 2);
       const auto evaluate_all = [&](auto terms) {

@@ -1,6 +1,7 @@
 #include "data_fitting/task_search/cell_search.h"
 
 #include "data_fitting/task_search/callback_search.h"
+#include "data_fitting/task_view.h"
 
 namespace ozr {
 
@@ -49,8 +50,24 @@ CellSearch<T> task_search(const DFTask1D& task, SearchMethod method, const T* da
 }
 
 template <class T>
-int32_t find_cells(SearchMethod method, const CellSearch<T>& search, int64_t n, const T* site,
-                   int64_t& sorted_from, int64_t* cell) {
+Sites<T> sites_of(const DFTask1D& task, SearchMethod method, int64_t n, const T* given,
+                  int64_t hint, const T* data_hint, DFSearchCallback* callback,
+                  void* callback_params) {
+  const bool spread = (hint & DF_UNIFORM_SITES) != 0;
+  Sites<T> sites = {given, spread, 0, method,
+                    task_search(task, method, data_hint, callback, callback_params)};
+  if (spread && n > 1) sites.spacing = (given[1] - given[0]) / static_cast<T>(n - 1);
+  // The search must agree with the breakpoints that the step gives.
+  if (method == uniform_search || method == uniform_callback_search)
+    sites.search.parameter = 1 / TaskView<T>(task).step();
+  return sites;
+}
+
+template <class T>
+int32_t find_cells(const Sites<T>& sites, int64_t n, const T* site, int64_t& sorted_from,
+                   int64_t* cell) {
+  const SearchMethod method = sites.method;
+  const CellSearch<T>& search = sites.search;
   if (method != callback_search && method != uniform_callback_search) {
     plain_cells(method, search, n, site, sorted_from, cell);
     return DF_OK;
@@ -61,12 +78,13 @@ int32_t find_cells(SearchMethod method, const CellSearch<T>& search, int64_t n, 
   return status;
 }
 
-#define INSTANTIATE(T)                                                                           \
-  template int32_t choose_search(const DFTask1D&, int64_t, const T*, const DFSearchCallback*);   \
-  template CellSearch<T> task_search(const DFTask1D&, SearchMethod, const T*, DFSearchCallback*, \
-                                     void*);                                                     \
-  template int32_t find_cells(SearchMethod, const CellSearch<T>&, int64_t, const T*, int64_t&,   \
-                              int64_t*);
+#define INSTANTIATE(T)                                                                            \
+  template int32_t choose_search(const DFTask1D&, int64_t, const T*, const DFSearchCallback*);    \
+  template CellSearch<T> task_search(const DFTask1D&, SearchMethod, const T*, DFSearchCallback*,  \
+                                     void*);                                                      \
+  template Sites<T> sites_of(const DFTask1D&, SearchMethod, int64_t, const T*, int64_t, const T*, \
+                             DFSearchCallback*, void*);                                           \
+  template int32_t find_cells(const Sites<T>&, int64_t, const T*, int64_t&, int64_t*);
 INSTANTIATE(double)
 INSTANTIATE(float)
 

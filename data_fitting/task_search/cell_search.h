@@ -37,11 +37,36 @@ template <class T>
 CellSearch<T> task_search(const DFTask1D& task, SearchMethod method, const T* data_hint,
                           DFSearchCallback* callback, void* callback_params);
 
+/// The sites at which a service evaluates splines.
+template <class T>
+struct Sites {
+  const T* given;
+  bool spread;  // only the first and the last one are given
+  T spacing;
+  SearchMethod method;
+  CellSearch<T> search;
+
+  T operator[](int64_t i) const {
+    return spread ? static_cast<T>(i) * spacing + given[0] : given[i];
+  }
+  /// n sites from `first` on: where they stand or, if they have to be made, in `room`.
+  const T* run(int64_t first, int64_t n, T* room) const {
+    if (!spread) return given + first;
+    for (int64_t i = 0; i < n; ++i) room[i] = (*this)[first + i];
+    return room;
+  }
+};
+
+template <class T>
+Sites<T> sites_of(const DFTask1D& task, SearchMethod method, int64_t n, const T* given,
+                  int64_t hint, const T* data_hint, DFSearchCallback* callback,
+                  void* callback_params);
+
 /// Writes the cells of n sites, all in 0 to nx whatever a callback answers. sorted_from is the cell
 /// where a sorted search goes on; it is 0 for the first sites. Returns a negative callback status
 /// at once, 0 or another callback status otherwise.
 template <class T>
-int32_t find_cells(SearchMethod method, const CellSearch<T>& search, int64_t n, const T* site,
-                   int64_t& sorted_from, int64_t* cell);
+int32_t find_cells(const Sites<T>& sites, int64_t n, const T* site, int64_t& sorted_from,
+                   int64_t* cell);
 
 }  // namespace ozr

@@ -91,12 +91,10 @@ static int32_t search_task(const DFTask1D* task, int64_t n, const T* site, int64
   const auto method = static_cast<SearchMethod>(chosen);
   const auto search = task_search(*task, method, data_hint, callback, callback_params);
 
-  constexpr int64_t room = 4096;
-  T near_sites[room];
-  Scratch<T> far_sites;
+  NearScratch<T, 4096> scratch;
   if (sitehint == DF_UNIFORM_SITES) {
-    if (n > room && !far_sites.allocate(n)) return DF_NO_MEMORY;
-    T* const sites = n > room ? far_sites.get() : near_sites;
+    T* const sites = scratch.take(n);
+    if (sites == nullptr) return DF_NO_MEMORY;
     spread_sites(n, site, sites);
     site = sites;
   }

@@ -290,9 +290,13 @@ TYPED_TEST(CellSearchTest, CallsBackForRunsOfSites) {
 
   // Inside the library cells are in range, whatever a callback declares.
   guesses = {{0}, 77, 1};
-  ozr::CellSearch<T> search{4, this->x.data(), 0, nullptr, Guesses::answer, &guesses};
+  const ozr::Sites<T> limits{sites.data(),
+                             false,
+                             0,
+                             ozr::callback_search,
+                             {4, this->x.data(), 0, nullptr, Guesses::answer, &guesses}};
   int64_t sorted_from = 0, cell = 0;
-  EXPECT_EQ(ozr::find_cells(ozr::callback_search, search, 1, sites.data(), sorted_from, &cell), 0);
+  EXPECT_EQ(ozr::find_cells(limits, 1, sites.data(), sorted_from, &cell), 0);
   EXPECT_EQ(cell, 4);
 }
 

@@ -298,16 +298,8 @@ TYPED_TEST(Integration, CellsOfTheCallersSearchAreBroughtIntoRange) {
 
 TYPED_TEST(Integration, SharesOfThreads) {
   using T = TypeParam;
-  static std::vector<std::array<int64_t, 2>> launches;
-  static int64_t offered;
-  const ThreaderTable recording = {
-      [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
-        launches.push_back({items, threads});
-        for (int64_t item = 0; item < items; ++item) body(item, 0, threads, arguments);
-      },
-      nullptr, nullptr, nullptr, [] { return offered; }};
   Request<T> spline({0, 1}, 2, 0, {1, 0});
-  spline.threader = &recording;
+  spline.threader = &test::recording_threader;
   const struct {
     size_t pairs;
     int64_t offered, rlimhint;
@@ -320,15 +312,14 @@ TYPED_TEST(Integration, SharesOfThreads) {
                {255, 4, 0, {}},
                {1000, 0, 0, {}}};
   for (const auto& test : cases) {
-    launches.clear();
-    offered = test.offered;
+    test::threader_record = {test.offered, 0, 0, 0};
     spline.rlimhint = test.rlimhint;
     EXPECT_EQ(spline(std::vector<T>(test.pairs, 0), std::vector<T>(test.pairs, 0.5)),
               std::vector<T>(test.pairs, 0.5));
-    EXPECT_EQ(launches, test.launches) << test.pairs;
+    EXPECT_EQ(test::threader_record.launches, test.launches) << test.pairs;
   }
   // Callbacks write to memory of their thread, which must be there for all of them.
-  offered = std::numeric_limits<int32_t>::max();
+  test::threader_record.offered = std::numeric_limits<int32_t>::max();
   spline.task->ny = 1 << 20;
   spline.left = spline.inside = spline.right = record<T, 'x', 0>;
   spline({}, {});

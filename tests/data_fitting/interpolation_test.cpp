@@ -259,28 +259,19 @@ TYPED_TEST(Interpolation, OrderOfCallbacks) {
 
 TYPED_TEST(Interpolation, SharesOfThreads) {
   using T = TypeParam;
-  static std::vector<std::array<int64_t, 2>> launches;
-  static int64_t offered;
-  const ThreaderTable recording = {
-      [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
-        launches.push_back({items, threads});
-        for (int64_t item = 0; item < items; ++item) body(item, 0, threads, arguments);
-      },
-      nullptr, nullptr, nullptr, [] { return offered; }};
   Request<T> spline({0, 1}, 2, 0, {0, 1});
-  spline.threader = &recording;
+  spline.threader = &test::recording_threader;
   const struct {
     int64_t sites, offered;
     std::vector<std::array<int64_t, 2>> launches;
   } cases[] = {{512, 8, {}},       {513, 8, {{1, 1}, {3, 1}}},  {700, 4, {{2, 2}, {0, 0}}},
                {640, 4, {{2, 2}}}, {1100, 8, {{3, 3}, {2, 2}}}, {1100, 0, {}}};
   for (const auto& test : cases) {
-    launches.clear();
-    offered = test.offered;
+    test::threader_record = {test.offered, 0, 0, 0};
     std::vector<T> sites(test.sites);
     for (size_t i = 0; i < sites.size(); ++i) sites[i] = static_cast<T>(i) / 2048;
     EXPECT_EQ(spline(sites), sites);
-    EXPECT_EQ(launches, test.launches) << test.sites;
+    EXPECT_EQ(test::threader_record.launches, test.launches) << test.sites;
   }
   spline.threader = nullptr;  // never asked below 32 sites
   EXPECT_EQ(spline(std::vector<T>(31, 0.5)), std::vector<T>(31, 0.5));

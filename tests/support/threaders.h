@@ -2,6 +2,7 @@
 // bodies on eight threads.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <mutex>
 #include <thread>
@@ -62,12 +63,14 @@ inline const ThreaderTable eight_threads = {
 /// thread.
 struct ThreaderRecord {
   int64_t offered, questions, items, threads;
+  std::vector<std::array<int64_t, 2>> launches = {};  // items and threads of each
 };
 inline ThreaderRecord threader_record;
 
 inline const ThreaderTable recording_threader = {
     [](int64_t items, int64_t threads, void* arguments, ozrParallelBody* body) {
       threader_record.items = items, threader_record.threads = threads;
+      threader_record.launches.push_back({items, threads});
       for (int64_t item = items - 1; item >= 0; --item)
         body(item, item % threads, threads, arguments);
     },
