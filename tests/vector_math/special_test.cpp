@@ -176,6 +176,9 @@ TEST(Special, UnderflowBehindTheBlocks) {
 
 TEST(Special, SpecialFloats) {
   const float inf = std::numeric_limits<float>::infinity(), nan = from_bits(uint32_t{0xFFC00000});
+  for (const auto erf : ozr_efn_kernel_sErf_ttab)
+    check_special_values<float, float>("sErf", erf, 0.5f,
+                                       {{-0.0f, -0.0f, 0}, {-5, -1, 0}, {inf, 1, 0}});
   check_special_values<float, float>("sErfcInv", _efnsErfcInv, 0.5f,
                                      {{1e-45f, 10.0198343f, 0}, {0, inf, pole}, {3, nan, domain}});
   check_special_values<float, float>(

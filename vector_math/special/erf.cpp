@@ -111,13 +111,14 @@ struct FloatHigh {
 
   template <class V>
   static void ordinary(V x, V& r) {
-    r = in_double(
+    const V value = in_double(
         [](auto wide) {
           decltype(wide + 0.0) result;
           Fast::ordinary(wide, result);
           return result;
         },
         x);
+    r = with_sign_of(x, value);  // of a zero too
   }
 };
 
