@@ -42,6 +42,7 @@ TEST(Power, Accuracy) {
       {DOUBLE_LEVELS(Pow), reference(powl), {{0.1, 10}, {-300, 300}}, {0.53, 0.53, 1e-6}},
       {DOUBLE_LEVELS(Pow), reference(powl), {{0.99, 1.01}, {-7e4, 7e4}}, {0.53, 0.53, 1e-4}},
       {DOUBLE_LEVELS(Pow), reference(powl), {{0, 10}, {-1, 1}}, {0.53, 0.53, 8e-9}},
+      {DOUBLE_LEVELS(Pow), reference(powl), {{1.00047, 1.00052}, {-1.36e6, 1.36e6}}, {1, 1, 1e-3}},
   };
   const AccuracyRow<float> float_rows[] = {
       {FLOAT_LEVELS(Sqrt), reference(sqrtl), {{1e-37, 1e38}}, {0.51, 0.51, 1e-7}},
@@ -278,6 +279,32 @@ TEST(Power, SpecialHypotenuses) {
   check_special_values<float, float>(
       "sHypot", common_form(_efnsHypot), 3, 4,
       {{nan_f, other_f, -other_f, 0}, {nan_f, 1, -nan_f, 0}, {INFINITY, nan_f, INFINITY, 0}});
+}
+
+TEST(Power, SpecialComplexRoots) {
+  constexpr double infinity = std::numeric_limits<double>::infinity(), tiny = 5e-324;
+  const double nan = from_bits(uint64_t{0x7FF8000000001234});
+  const std::vector<SpecialCase<ozrComplexDouble>> doubles = {
+      {{4, 0}, {}, {2, 0}, 0},
+      {{-4, -0.0}, {}, {0, -2}, 0},
+      {{-3, 4}, {}, {1, 2}, 0},
+      {{0, 2}, {}, {1, 1}, 0},
+      {{-0.0, -0.0}, {}, {0, -0.0}, 0},
+      {{1.7e308, 1.7e308}, {}, {1.4325088230154573e154, 5.933645827121221e153}, 0},
+      {{tiny, 0}, {}, {2.2227587494850775e-162, 0}, 0},
+      {{0, tiny}, {}, {1.5717277847026288e-162, 1.5717277847026288e-162}, 0},
+      {{0.9, tiny}, {}, {0.9486832980505138, tiny}, 0},
+      {{1, tiny}, {}, {1, 0}, 0},
+      {{nan, -infinity}, {}, {infinity, -infinity}, 0},
+      {{-infinity, nan}, {}, {nan, infinity}, 0},
+  };
+  check_special_values("zSqrt", common_form(_efnzSqrt), {3, 4}, {}, doubles);
+  const std::vector<SpecialCase<ozrComplexFloat>> floats = {
+      {{-4, -0.0f}, {}, {0, -2}, 0},          {{-3, -4}, {}, {1, -2}, 0},
+      {{0, -0.0f}, {}, {0, -0.0f}, 0},        {{1e38f, 1e-37f}, {}, {1e19f, 0}, 0},
+      {{0x1p-148f, 0}, {}, {0x1p-74f, 0}, 0},
+  };
+  check_special_values("cSqrt", common_form(_efncSqrt), {3, 4}, {}, floats);
 }
 
 /// Normal arguments with normal results lose nothing where subnormal numbers count as zeros.

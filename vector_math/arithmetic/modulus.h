@@ -24,8 +24,9 @@ inline MaskOf<V> outside_square_range(V s) {
                      top_of<Real>(wide ? 0x1p1000 : 0x1p120));
 }
 
+/// sqrt(x^2 + y^2) with an error near 2^-60, and s.
 template <class V>
-inline V corrected_modulus(V x, V y, V& s) {
+inline TwoPart<V> modulus_in_parts(V x, V y, V& s) {
   const V ax = magnitude(x), ay = magnitude(y);
   const TwoPart<V> far = exact_square(larger(ax, ay)), near = exact_square(smaller(ay, ax));
   const auto [high, low] = ordered_sum(far.high, near.high);
@@ -33,7 +34,7 @@ inline V corrected_modulus(V x, V y, V& s) {
   const auto [root_high, root_low] = halve(root);
   const V rest = ((high - root_high * root_high) - root_low * (root + root_high)) +
                  (low + (far.low + near.low));
-  return root + rest * half_inverse(root);
+  return {root, rest * half_inverse(root)};
 }
 
 /// For any two numbers. An infinite one counts more than a NaN.
@@ -43,7 +44,7 @@ inline double any_modulus(double x, double y) {
   const double largest = larger(magnitude(x), magnitude(y));
   const double scale = largest > 0x1p400 ? 0x1p-700 : largest < 0x1p-400 ? 0x1p700 : 1;
   double s;
-  const double scaled = corrected_modulus(x * scale, y * scale, s);
+  const double scaled = value_of(modulus_in_parts(x * scale, y * scale, s));
   return s == 0 ? 0 : scaled * (1 / scale);
 }
 
@@ -66,7 +67,7 @@ struct HighModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     V s;
-    return r = corrected_modulus(x, y, s), outside_square_range(s);
+    return r = value_of(modulus_in_parts(x, y, s)), outside_square_range(s);
   }
 };
 

@@ -3,17 +3,27 @@
 //
 //   s = sqrt((m + |x|) / 2),  |y| / 2s
 //
-// Floats are computed in doubles, where the squares cannot overflow; doubles one by one with 64-bit
-// significands. Nothing is reported.
+// Floats are computed in doubles, where the squares cannot overflow. Doubles carry m in two parts
+// and take both results from one inverse root, 1/2s; far from 1 they are finished one by one with
+// 64-bit significands. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   cSqrt: 0.5 at -0x1.a6c312p+1-0x1.2be0f8p+1i
 //   zSqrt: 0.5 at 0x1.1558ad8980d44p-62-0x1.00005124e9e5ap+0i
+#include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/complex_kernel.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/power/inverse_root.h"
 
 namespace ozr {
 namespace {
+
+template <class V>
+void put_in_order(V x, V y, V greater, V lesser, V& re, V& im) {
+  const MaskOf<V> left = x < V{};
+  re = select(left, lesser, greater);
+  im = with_sign_of(y, select(left, greater, lesser));
+}
 
 struct FloatRoot {
   using Real = float;
@@ -29,9 +39,7 @@ struct FloatRoot {
           t = magnitude(wy) * 0.5 / s;
         },
         x, y);
-    const MaskOf<V> left = x < V{};
-    re = select(left, lesser, greater);
-    im = with_sign_of(y, select(left, greater, lesser));
+    put_in_order(x, y, greater, lesser, re, im);
     return (greater == V{}) | magnitude_from(x, 0x7F800000) | magnitude_from(y, 0x7F800000);
   }
   static void special(float x, float y, float& re, float& im) {
@@ -40,10 +48,39 @@ struct FloatRoot {
   }
 };
 
+struct DoubleRoot {
+  using Real = double;
+  static constexpr Environment environment = extended_environment;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const V ax = magnitude(x);
+    V s;
+    const TwoPart<V> m = modulus_in_parts(x, y, s), sum = ordered_sum(m.high, ax);
+    const auto [high, rest] = halve(sum.high + sum.high);
+    const V low = rest + 2.0 * (sum.low + m.low);
+    // f = 1 / sqrt(2 (m + |x|))
+    const auto [f, p] = inverse_root_of<V>({high, low});
+    const auto times_f = [f = f, p = p](V high, V low) {
+      const V a = high * f, b = low * f;
+      return a + (b + (a + b) * p);
+    };
+    const auto [y_high, y_low] = halve(magnitude(y));
+    put_in_order(x, y, 0.5 * times_f(high, low), times_f(y_high, y_low), re, im);
+
+    const auto tiny = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-900); };
+    return top_outside(s, top_of(0x1p-200), top_of(0x1p200)) | (test_tops(tiny, y) & (y != V{}));
+  }
+  static void special(double x, double y, double& re, double& im) {
+    const Complex root = complex_root({x, y});
+    re = root.re, im = root.im;
+  }
+};
+
 }  // namespace
 
 OZR_VECTOR_FUNCTION(c, Sqrt, kernel<FloatRoot>, kernel<FloatRoot>, kernel<FloatRoot>, 23.92f,
                     60.88f, 23.92f)
-OZR_ONE_KERNEL_FUNCTION(z, Sqrt, complex_kernel<complex_root>, 182.52f)
+OZR_ONE_KERNEL_FUNCTION(z, Sqrt, kernel<DoubleRoot>, 182.52f)
 
 }  // namespace ozr

@@ -1,12 +1,8 @@
 // sqrt(x) and 1/sqrt(x) for doubles and floats.
 //
-// The processor's roots are correctly rounded, at every level. Inverse roots refine its estimate y
-// of 1/sqrt(m), x = 4^k m, 1 <= m < 4:
-//
-//   e = m y^2 - 1,   1/sqrt(m) = y (1 + e)^(-1/2) = y - y e/2 + 3 y e^2/8 - ...
-//
-// where y has so few bits that its square, and the square times the high part of m, are exact.
-// Floats take the same way in double precision; their fastest level is the estimate itself.
+// The processor's roots are correctly rounded, at every level. Inverse roots refine its estimate
+// of 1/sqrt(m), x = 4^k m, 1 <= m < 4. Floats do so in double precision; their fastest level is the
+// estimate itself.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dSqrt: 0.5 at 0x1.edba3660ab185p-345
@@ -17,6 +13,7 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/power/inverse_root.h"
 
 namespace ozr {
 namespace {
@@ -48,15 +45,10 @@ struct Root {
 template <class V>
 V inverse_root(V x) {
   constexpr uint64_t exponent = uint64_t{1} << 52;
-  constexpr auto keep = [](int places) { return ~uint64_t{0} << (53 - places); };
   const BitsOf<V> b = bits(x);
   const V m = from_bits<V>(((b & (2 * exponent - 1)) ^ exponent) + bits(1.0));
   const V scale = from_bits<V>(1534 * exponent - ((b - exponent) >> 53 << 52));
-
-  const V y = from_bits<V>(bits(inverse_root_estimate(m)) & keep(13)), square = y * y;
-  const V high = from_bits<V>(bits(m) & keep(27));
-  const V e = (m - high) * square + (high * square - 1.0);
-  const V p = horner(e, -63.0 / 256, 35.0 / 128, -5.0 / 16, 3.0 / 8, -0.5) * e;
+  const auto [y, p] = inverse_root_of(halve(m));
   return (p * y + y) * scale;
 }
 
