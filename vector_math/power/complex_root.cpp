@@ -9,7 +9,7 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   cSqrt: 0.5 at -0x1.a6c312p+1-0x1.2be0f8p+1i
-//   zSqrt: 0.5 at 0x1.1558ad8980d44p-62-0x1.00005124e9e5ap+0i
+//   zSqrt: 0.5 at 0x1.4953e593d5794p+1+0x1.03f7c703bcb28p-1i
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/complex_kernel.h"
 #include "vector_math/control/kernel.h"

@@ -12,7 +12,7 @@
 // The fastest levels compute e^(b ln a) in the precision of the array.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dPow: 0.51 at 0x1.0119a8a7ada8fp+0, -0x1.a9bac164e6b6cp+15, fastest 2^-24.6 at
+//   dPow: 0.98 at 0x1.00200f18eb7ddp+0, 0x1.37bc091d2c7eep+20, fastest 2^-24.6 at
 //     0x1.fb70dda542738p-1, 0x1.0ae42c44d2c2cp+16
 //   sPow: 0.5 at 0x1.246d46p-21, -0x1.d58b48p+0, fastest 2^-12.6 at 0x1.60185ap-2,
 //     0x1.c3e2e8p+4
