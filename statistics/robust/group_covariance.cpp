@@ -54,7 +54,8 @@ struct Grouping {
   GroupSums pooled, pooled_errors;
 };
 
-/// Of more observations than this, a group begins at its first weight above 0; of fewer, all count.
+/// Of more observations than this, a group begins at its first weight above 0; of fewer, at the
+/// first that is not 0.
 constexpr int64_t most_observations_to_count_all = 200000;
 
 template <class T>
@@ -67,7 +68,7 @@ static void gather(const Grouping<T>& grouping, int64_t group, GroupSums& sums) 
     if (integer_at(grouping.task, grouping.task.group_indices, i) != group) continue;
     const double w = data.weights == nullptr ? 1 : data.weights[i];
     if (!begun) {
-      if (grouping.n > most_observations_to_count_all && !(w > 0)) continue;
+      if (grouping.n > most_observations_to_count_all ? !(w > 0) : w == 0) continue;
       for (int64_t a = 0; a < p; ++a) sums.start[a] = *data.at(a, i);
       begun = true;
     }

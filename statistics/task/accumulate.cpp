@@ -114,9 +114,10 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
 }
 
 /// Sums of powers leave the products to the matrix multiply, block by block while the values are in
-/// the cache. They are taken about the given mean, or about an observation s with
+/// the cache. They are taken about the given mean, or about the mean s of the first block with
 ///   C = sum w (x - s)(x - s)^T - W (m - s)(m - s)^T,
-/// so that a mean far from 0 costs no digits.
+/// so that a mean far from 0 costs no digits. A single observation would not do for s: one of
+/// little weight may be an outlier.
 template <class T>
 static void fold_and_multiply(const Slices<T>& slices, MomentKernel<T>* fold, int64_t first,
                               int64_t end, Moments<T>& run) {
@@ -124,13 +125,15 @@ static void fold_and_multiply(const Slices<T>& slices, MomentKernel<T>* fold, in
   const int64_t p = data.variables;
   const bool known = slices.task.method == MomentMethod::known_mean;
   T* const s = run.distances;
-  for (int64_t v = 0; v < p; ++v) s[v] = known ? run.of[mean][v] : *data.at(v, first);
+  if (data.weights != nullptr)
+    while (first < end && data.weights[first] == 0) ++first;
   for (int64_t i = first; i < end; i += slices.block_rows) {
     const int64_t rows = std::min(slices.block_rows, end - i);
     fold(data, i, i + rows, run);
+    if (i == first) std::copy_n(run.of[mean], p, s);
     add_products(data, i, rows, run);
   }
-  if (known) return;
+  if (known || first == end) return;
   for (int64_t v = 0; v < p; ++v) s[v] = run.of[mean][v] - s[v];
   const T factor = -run.weight;
   const int64_t step = 1;

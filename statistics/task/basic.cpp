@@ -284,10 +284,6 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   for (int i = 0; i < item::count; ++i)
     if (call.has(1u << i) && task.*items[i].result == nullptr) return items[i].missing;
   if (call.has(item::refused)) return RSG_SS_BAD_METHOD;
-  if ((call.has(item::cov) && task.cov_storage == nullptr) ||
-      (call.has(item::cor) && task.cor_storage == nullptr) ||
-      (call.has(item::cross_product) && task.cross_product_storage == nullptr))
-    return RSG_SS_NO_COV_STORAGE;
 
   Accumulation<T> accumulation{};
   int64_t& n = accumulation.n;
@@ -299,6 +295,10 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
                  ? RSG_SS_NO_WEIGHT_SUMS
                  : read_count(task, task.observations, RSG_SS_NO_WEIGHT_SUMS, n);
   if (status != RSG_SS_OK) return status;
+  if ((call.has(item::cov) && task.cov_storage == nullptr) ||
+      (call.has(item::cor) && task.cor_storage == nullptr) ||
+      (call.has(item::cross_product) && task.cross_product_storage == nullptr))
+    return RSG_SS_NO_COV_STORAGE;
 
   const int64_t p = call.p;
   const Scratch<T> memory(moments_size(p, call.needs_products()));

@@ -2,7 +2,8 @@
 // order is 0.5.
 //
 // W is the total weight and t = q W the target. Among the sorted observations, c is the weight up
-// to and with the one at which it reaches t.
+// to and with the one at which it reaches t. The sums are doubles: those of floats would stop to
+// grow at 2^24 observations.
 #include "frame/scratch.h"
 #include "random/streams/stat_helpers/quick_sort.h"
 #include "statistics/task/task_view.h"
@@ -22,10 +23,10 @@ struct WeightedElements {
 
 /// The quantile of sorted observations.
 template <class T>
-static T weighted_quantile(const T* values, const T* weights, int64_t n, T order, T W) {
-  const T t = order * W;
+static T weighted_quantile(const T* values, const T* weights, int64_t n, T order, double W) {
+  const double t = order * W;
   const bool odd = n % 2 != 0;
-  T c = 0;
+  double c = 0;
   int64_t i = 0;
   for (; i < n; ++i) {
     c += weights[i];
@@ -40,12 +41,12 @@ static T weighted_quantile(const T* values, const T* weights, int64_t n, T order
     while (k < n - 1 && !(weights[k] > 0)) ++k;
     return (x + values[k]) * T{0.5};
   }
-  const T before = c - weights[i];
+  const double before = c - weights[i];
   if (before <= 0 || (odd && before == (W - weights[i]) * order)) return x;
   int64_t k = i - 1;
   while (k > 0 && !(weights[k] > 0)) --k;
   const T y = values[k];
-  return y + ((t - before) / (c - before)) * (x - y);
+  return y + static_cast<T>((t - before) / (c - before)) * (x - y);
 }
 
 template <class T>
@@ -64,7 +65,7 @@ static int32_t weighted_median(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
 
   const Scratch<T> scratch(2 * n);
   if (!scratch) return RSG_SS_NO_MEMORY;
-  T W = 0;
+  double W = 0;
   for (int64_t i = 0; i < n; ++i) W += data.weights[i];
   const T order = *static_cast<const T*>(task.quantile_orders);
   const WeightedElements<T> elements{scratch.get(), scratch.get() + n};

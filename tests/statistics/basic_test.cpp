@@ -224,6 +224,24 @@ TYPED_TEST(BasicEstimates, KeepTheirDigitsFarFromZero) {
   expect_results(fast, exact, tolerance, RSG_SS_COV | RSG_SS_COR);
 }
 
+/// Neither without weight nor with very little does an outlier cost the others their digits, also
+/// where it comes first.
+TYPED_TEST(BasicEstimates, CovarianceBearsOutliersOfLittleWeight) {
+  using T = TypeParam;
+  constexpr int64_t p = 3, n = 3000;
+  for (const T weight : {T{0}, T{1e-20f}}) {
+    std::vector<T> x = random_values<T>(p * n, 1), weights(n, 1);
+    for (const int64_t i : {0, 1, 700}) x[i * p] = x[i * p + 1] = 1e8, weights[i] = weight;
+    Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
+    const Exact exact(data);
+    for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
+      Results<T> results(data.task, p);
+      EXPECT_EQ(Statistics<T>::basic(&data.task, all_matrices, method, &test::eight_threads), 0);
+      expect_results(results, exact, 200 * this->epsilon, all_matrices);
+    }
+  }
+}
+
 /// A first block of one observation has no variance, and none of a constant variable has one.
 TYPED_TEST(BasicEstimates, GoOnFromBlockToBlock) {
   using T = TypeParam;
@@ -358,7 +376,7 @@ TEST(BasicEstimates, RefuseBadTasks) {
   double result = 0;
   rsgSSTask good{};
   good.variables = good.observations = &one, good.x_storage = &both, good.x = &x;
-  good.mean = &result;
+  good.mean = good.cov = &result;
   const auto with = [&](auto rsgSSTask::*field, auto value) {
     rsgSSTask task = good;
     task.*field = value;
@@ -378,7 +396,8 @@ TEST(BasicEstimates, RefuseBadTasks) {
        RSG_SS_NO_RAW_MOMENT_2},
       {with(&rsgSSTask::mean, nullptr), RSG_SS_KURTOSIS, RSG_SS_ONE_PASS, RSG_SS_NO_MEAN},
       {with(&rsgSSTask::mean, nullptr), 0, RSG_SS_KNOWN_MEAN, RSG_SS_NO_MEAN},
-      {with(&rsgSSTask::cov, &result), RSG_SS_COV, RSG_SS_FAST, RSG_SS_NO_COV_STORAGE},
+      {good, RSG_SS_COV, RSG_SS_FAST, RSG_SS_NO_COV_STORAGE},
+      {with(&rsgSSTask::x, none), RSG_SS_COV, RSG_SS_FAST, RSG_SS_NO_X},
       {with(&rsgSSTask::variables, &zero), RSG_SS_MEAN, RSG_SS_FAST, RSG_SS_NO_VARIABLES},
       {with(&rsgSSTask::observations, &zero), RSG_SS_MEAN, RSG_SS_FAST, RSG_SS_NO_OBSERVATIONS},
       {with(&rsgSSTask::observations, none), RSG_SS_MEAN, RSG_SS_FAST, RSG_SS_NO_OBSERVATIONS},

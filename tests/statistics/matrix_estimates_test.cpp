@@ -157,9 +157,8 @@ TYPED_TEST(MatrixEstimates, GroupsFarFromZeroKeepTheirDigits) {
   using T = TypeParam;
   // Of more than 200000 observations a group begins at its first weight above 0.
   for (const int64_t n : {200000, 200001}) {
-    const std::vector<T> x = normal_numbers<T>(n, std::is_same_v<T, double> ? 1e8 : 1000);
-    std::vector<T> weights(n, 1);
-    weights[0] = 0, weights[1] = -1;
+    std::vector<T> x = normal_numbers<T>(n, std::is_same_v<T, double> ? 1e8 : 1000), weights(n, 1);
+    x[0] = 1e20, weights[0] = 0, weights[1] = -1;
     const std::vector<int64_t> group(n, 0);
     long double W = 0, W2 = 0, mean = 0, square = 0;
     for (int64_t i = n == 200000 ? 0 : 2; i < n; ++i)

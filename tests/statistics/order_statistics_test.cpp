@@ -153,6 +153,7 @@ TYPED_TEST(OrderStatistics, CrossTheMiddleOfTheWeights) {
       {{1, 2, 3}, {1, 1, 0}, 1, 2},
       {{1, 2, 3, 4}, {1, 1, 0, 0}, 1, 3},
       {{1, 2, 3, 4}, {1, 1, 1, 1}, 7, 4},
+      {{1, 2, 3}, {0x1p24, 1, 1}, 1, 3},  // floats would lose the ones
   };
   for (const auto& test : cases) {
     const auto n = static_cast<int64_t>(test.x.size());
