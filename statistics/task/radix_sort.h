@@ -1,6 +1,7 @@
 // Sorting in linear time, by the encodings.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -25,6 +26,14 @@ int32_t radix_sort(T* data, T* temporary, int64_t n) {
     return (bits & sign_bit<T>) != 0 ? ~bits : bits | sign_bit<T>;
   };
   const auto bits_of = [](Key key) { return (key & sign_bit<T>) != 0 ? key ^ sign_bit<T> : ~key; };
+
+  constexpr int64_t few = 128;  // to clear the counters would take longer than to sort them
+  if (n <= few) {
+    std::sort(data, data + n, [=](T a, T b) {
+      return key_of(std::bit_cast<Key>(a)) < key_of(std::bit_cast<Key>(b));
+    });
+    return 0;
+  }
 
   // Each half of 32 bits has digits of 11, 11 and 10 bits.
   constexpr int digits = 3 * sizeof(T) / 4, buckets = 2048;

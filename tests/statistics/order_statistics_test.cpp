@@ -119,12 +119,19 @@ TEST(OrderStatistics, StayWithinManyFloats) {
 
 TYPED_TEST(OrderStatistics, GoByEncodingsInTheRadixSort) {
   using T = TypeParam;
-  std::vector<T> values = {nan<T>, 0, -infinity<T>, -T{0}, -nan<T>, infinity<T>, 2, -3, 2};
-  const std::vector<T> sorted = {-nan<T>, -infinity<T>, -3, -T{0}, 0, 2, 2, infinity<T>, nan<T>};
-  const auto n = static_cast<int64_t>(values.size());
-  std::vector<T> temporary(n);
-  EXPECT_EQ(ozr::radix_sort(values.data(), temporary.data(), n), 0);
-  EXPECT_EQ(std::memcmp(values.data(), sorted.data(), n * sizeof(T)), 0);
+  const std::vector<T> mixed = {nan<T>, 0, -infinity<T>, -T{0}, -nan<T>, infinity<T>, 2, -3, 2};
+  const std::vector<T> ordered = {-nan<T>, -infinity<T>, -3, -T{0}, 0, 2, 2, infinity<T>, nan<T>};
+  std::vector<T> values, sorted, temporary;
+  for (const int64_t copies : {1, 50}) {
+    values.clear(), sorted.clear();
+    for (int64_t copy = 0; copy < copies; ++copy)
+      values.insert(values.end(), mixed.begin(), mixed.end());
+    for (const T value : ordered) sorted.insert(sorted.end(), copies, value);
+    const auto n = static_cast<int64_t>(values.size());
+    temporary.resize(n);
+    EXPECT_EQ(ozr::radix_sort(values.data(), temporary.data(), n), 0);
+    EXPECT_EQ(std::memcmp(values.data(), sorted.data(), n * sizeof(T)), 0);
+  }
   EXPECT_EQ(ozr::radix_sort<T>(values.data(), nullptr, 0), ozr::radix_no_array);
   EXPECT_EQ(ozr::radix_sort(values.data(), temporary.data(), 0), ozr::radix_bad_count);
 
