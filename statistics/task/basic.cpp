@@ -4,6 +4,7 @@
 // back from the results that they left, and those of the new observations. Every result is then a
 // formula of these moments. Conversion starts from sums that the caller holds and adds nothing.
 #include <cmath>
+#include <limits>
 
 #include "frame/scratch.h"
 #include "statistics/task/accumulate.h"
@@ -111,6 +112,7 @@ struct Call {
   const rsgSSTask& task;
   uint32_t required;
   bool fast;  // central moments come from averages of powers
+  bool known_mean;
   int64_t p = 0;
 
   bool has(uint32_t bits) const { return (required & bits) == bits; }
@@ -180,11 +182,16 @@ static T degrees_of_freedom(const Moments<T>& moments) {
   return (W * W - moments.squared_weight) / W;
 }
 
-/// Reads running moments back from the results that they gave. A single observation has no variance
-/// and leaves 0/0 behind: its central sums are 0.
+/// Reads running moments back from the results that they gave.
 template <class T>
 static void read_results(const Call<T>& call, Moments<T>& moments) {
   const T W = moments.weight, freedom = degrees_of_freedom(moments);
+  // A single observation has no variance: its distance from the mean is 0, that from a given mean
+  // is lost.
+  const auto central_sum = [&](T variance) {
+    if (freedom != 0) return variance * freedom;
+    return call.known_mean ? std::numeric_limits<T>::quiet_NaN() : 0;
+  };
   for (int64_t v = 0; v < call.p; ++v) {
     if (!is_included(call.task, v)) continue;
     for (int k = 0; k < 4; ++k) {
@@ -198,7 +205,7 @@ static void read_results(const Call<T>& call, Moments<T>& moments) {
       if (const T* const sum = call.result(central_sums[k]))
         M = sum[v];
       else if (const T* const moment = call.result(central_moments[k]))
-        M = k > 0 ? moment[v] * W : freedom == 0 ? 0 : moment[v] * freedom;
+        M = k > 0 ? moment[v] * W : central_sum(moment[v]);
       else if (call.has(averages_up_to[k]))
         M = W * central_moment(k + 2, moments, v);
     }
@@ -211,14 +218,14 @@ static void read_results(const Call<T>& call, Moments<T>& moments) {
       T& C = moments.cross[j * call.p + i];
       if (cross_product.entries != nullptr) {
         C = cross_product.get(i, j);
-      } else if (freedom != 0 && cov.entries != nullptr) {
-        C = cov.get(i, j) * freedom;
-      } else if (freedom != 0) {
+      } else if (cov.entries != nullptr) {
+        C = central_sum(cov.get(i, j));
+      } else {
         const double variances = double{cor.get(i, i)} * cor.get(j, j);
         if (i == j)
-          C = cor.get(i, i) * freedom;
+          C = central_sum(cor.get(i, i));
         else if (variances != 0)
-          C = static_cast<T>(cor.get(i, j) * std::sqrt(variances)) * freedom;
+          C = central_sum(static_cast<T>(cor.get(i, j) * std::sqrt(variances)));
       }
     }
   }
@@ -280,7 +287,7 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   const int computing = one_pass + fast + known_mean;
   if (computing > 1 || (computing == 0 && !conversion)) return RSG_SS_BAD_METHOD;
 
-  Call<T> call{task, required_items(estimates, method, conversion), fast};
+  Call<T> call{task, required_items(estimates, method, conversion), fast, known_mean};
   for (int i = 0; i < item::count; ++i)
     if (call.has(1u << i) && task.*items[i].result == nullptr) return items[i].missing;
   if (call.has(item::refused)) return RSG_SS_BAD_METHOD;

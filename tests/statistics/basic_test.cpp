@@ -286,6 +286,25 @@ TYPED_TEST(BasicEstimates, GoOnFromBlockToBlock) {
       RSG_SS_NO_CENTRAL_SUM_2);
 }
 
+/// One observation has no variance, which says nothing of its distance from a given mean.
+TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
+  using T = TypeParam;
+  for (const rsgSSEstimateMask sums : {0u, RSG_SS_CENTRAL_SUM_2}) {
+    Data<T> data(1, 1, RSG_SS_BY_VARIABLE, {3, 5, 6});
+    Results<T> results(data.task, 1);
+    results.vector[0][0] = 2;
+    for (const int64_t count : {1, 2}) {
+      data.n = count;
+      EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_2 | sums, RSG_SS_KNOWN_MEAN,
+                                     &test::serial_threader),
+                0);
+      data.task.x = &data.x[1];
+    }
+    const T variance = results.vector[4][0];
+    EXPECT_TRUE(sums == 0 ? std::isnan(variance) : variance == 13) << variance;
+  }
+}
+
 TYPED_TEST(BasicEstimates, LeaveExcludedVariablesAlone) {
   using T = TypeParam;
   constexpr int64_t p = 3, n = 50;
