@@ -187,9 +187,7 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, M
   const Scratch<T> memory(slices.threads * slices.size_per_thread);
   if (!parts || !memory) return RSG_SS_NO_MEMORY;
   slices.parts = parts.get(), slices.memory = memory.get();
-  threader.run_region(slices.threads, &slices, [](int64_t thread, int64_t, int64_t, void* shared) {
-    fold_slice(*static_cast<const Slices<T>*>(shared), thread);
-  });
+  each_thread(threader, slices.threads, [&](int64_t thread) { fold_slice(slices, thread); });
   for (int64_t t = 0; t < slices.threads; ++t) add(p, total, slices.parts[t]);
   return RSG_SS_OK;
 }

@@ -90,10 +90,8 @@ static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsg
   for (int64_t v = 0; v < p; ++v)
     if (is_included(task, v)) variables[items++] = v;
   work.variables = variables.get(), work.work = copies.get();
-  threader->run_items(items, threads, &work,
-                      [](int64_t item, int64_t thread, int64_t, void* shared) {
-                        rank_variable(*static_cast<const QuantileTask<T>*>(shared), item, thread);
-                      });
+  each_item(*threader, items, threads,
+            [&](int64_t item, int64_t thread) { rank_variable(work, item, thread); });
   return RSG_SS_OK;
 }
 

@@ -66,15 +66,6 @@ static Summary<T> summary_of(const SubStream& sub_stream, int64_t place) {
   return {sub_stream.shape, sub_stream.summaries + place * sub_stream.summary_bytes};
 }
 
-/// Observations of one call that go to one sub-stream.
-template <class T>
-struct Chunk {
-  const StreamState& state;
-  const SubStream& sub_stream;
-  const Observations<T>& data;
-  int64_t first, count;
-};
-
 template <class T>
 static void add_observations(StreamState& state, const Observations<T>& data, int64_t n,
                              const ThreaderTable& threader) {
@@ -82,12 +73,10 @@ static void add_observations(StreamState& state, const Observations<T>& data, in
   for (SubStream* sub_stream = state.sub_streams; first < n; ++sub_stream) {
     const int64_t count = std::min(sub_stream->length - sub_stream->seen, n - first);
     if (count == 0) continue;
-    Chunk<T> chunk{state, *sub_stream, data, first, count};
-    threader.run_items(data.variables, 0, &chunk, [](int64_t v, int64_t, int64_t, void* shared) {
-      const auto& [state, sub_stream, data, first, count] = *static_cast<const Chunk<T>*>(shared);
+    each_item(threader, data.variables, 0, [&](int64_t v, int64_t) {
       if (state.places[v] >= 0)
-        summary_of<T>(sub_stream, state.places[v])
-            .add(sub_stream.seen, data.at(v, first), data.observation_stride, count);
+        summary_of<T>(*sub_stream, state.places[v])
+            .add(sub_stream->seen, data.at(v, first), data.observation_stride, count);
     });
     sub_stream->seen += count, first += count;
   }
