@@ -58,9 +58,9 @@ OZR_EXPORT int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgSt
 OZR_EXPORT int32_t __rsgDeleteStream(rsgStreamState** stream);
 OZR_EXPORT int32_t __rsgGetStreamStateBrng(const rsgStreamState* stream);
 
-/* Chunks: data of any size hung on a stream under a small id. A key is two words, or null. When a
- * chunk of the same key and content exists in the process, the new one uses its data, and the given
- * data stays the caller's. */
+/* Chunks: data of any size hung on a stream under a small id. A key is two words, or null. When
+ * data of the same key exist in the process, the new chunk uses those, and the given data stay the
+ * caller's. */
 OZR_EXPORT int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key,
                                  void* data, uint32_t size);
 OZR_EXPORT void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id);

@@ -10,13 +10,18 @@ namespace ozr {
 template <class Real>
 inline constexpr Real two_pi = 6.283185307179586;
 
-/// R. The numbers u stay: an error callback knows the logarithm of 0 by its argument.
+/// R from ln u1.
+template <class V>
+V radius_from(V log) {
+  return square_root(0 - (log + log));
+}
+
+/// The numbers u stay: an error callback knows the logarithm of 0 by its argument.
 template <class Real>
 void compute_radii(int32_t n, const Real* u, Real* r) {
   using Math = VectorMath<Real>;
   Math::block(Math::ln, n, u, r);
-  transform(n, r, r, [](auto y) { return 0 - (y + y); });
-  Math::block(Math::sqrt, n, r, r);
+  transform(n, r, r, [](auto log) { return radius_from(log); });
 }
 
 /// Both normal numbers of each pair, at most half a block of pairs.

@@ -2,24 +2,56 @@
 // transform, method 1 both. Method 2 inverts the distribution function: sqrt(2) erfinv(u) for u
 // between -1 and 1.
 #include "random/distributions/box_muller.h"
+#include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
 namespace {
 
+/// ln u1 and sin t of a pair of doubles in one pass. Counted in half turns, t loses no digits.
+struct LogAndSine {
+  using Real = double;
+  static constexpr Environment environment = {.sse = SseRegister::plain};
+
+  template <class V>
+  static MaskOf<V> ordinary(V u1, V u2, V& log, V& sine) {
+    const V half_turns = u2 + u2;
+    const Rounded<V> n = round_by_adding(half_turns, 0x1.8p52);
+    const V t = (half_turns - n.value) * 3.141592653589793, z = t * t;
+    const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
+                       -0.1666665955042783);
+    sine = flip_sign((p * z) * t + t, n.integer << 63);  // within 6e-9
+    log = natural_log(u1);
+    return top_outside(u1, 0x00100000, 0x7FEFFFFF);
+  }
+  static void special(double u1, double u2, double& log, double& sine) {
+    ordinary(u1, u2, log, sine);
+    VectorMath<double>::block(VectorMath<double>::ln, 1, &u1, &log);
+  }
+};
+
+void logs_and_sines(int32_t n, const double* pairs, double* log, double* sine) {
+  kernel<LogAndSine>(n, reinterpret_cast<const ozrComplexDouble*>(pairs), log, sine);
+}
+void logs_and_sines(int32_t n, const float* pairs, float* log, float* sine) {
+  using Math = VectorMath<float>;
+  float u[block_size];  // an error callback knows the logarithm of 0 by its argument
+  split_pairs(n, pairs, u, sine);
+  transform(n, sine, sine, [](auto x) { return x * two_pi<float>; });
+  Math::block(Math::sin, n, sine, sine);
+  Math::block(Math::ln, n, u, log);
+}
+
 template <class Real>
 int32_t one_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
-  using Math = VectorMath<Real>;
-  Real pairs[2 * block_size], u[block_size], radius[block_size], wave[block_size];
+  Real pairs[2 * block_size], log[block_size], sine[block_size];
   int32_t status = 0;
   for (int32_t count; n > 0; n -= count, r += count) {
     count = std::min(n, block_size);
     status = draw(stream, 2 * count, pairs);
     if (status < 0) return status;
-    split_pairs(count, pairs, u, wave);
-    transform(count, wave, wave, [](auto x) { return x * two_pi<Real>; });
-    Math::block(Math::sin, count, wave, wave);
-    compute_radii(count, u, radius);
-    transform(count, radius, wave, r, [=](auto x, auto s) { return x * sigma * s + a; });
+    logs_and_sines(count, pairs, log, sine);
+    transform(count, log, sine, r, [=](auto x, auto s) { return radius_from(x) * sigma * s + a; });
   }
   return status;
 }

@@ -4,18 +4,23 @@
 #include "frame/bindings.h"
 #include "random/streams/shared_data.h"
 
-int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
-                      uint32_t size) {
+int32_t ozr::add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
+                       uint32_t size, Origin origin) {
   auto* chunk = static_cast<rsgChunk*>(ozr_serv_allocate(sizeof(rsgChunk), 128));
   if (chunk == nullptr) return -4;
   *chunk = {id, size, data, stream->chunks, 0, 0};
   if (key != nullptr) {
     chunk->key0 = key[0];
     chunk->key1 = key[1];
-    ozr::share_data(*chunk);
+    share_data(*chunk, origin);
   }
   stream->chunks = chunk;
   return 0;
+}
+
+int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
+                      uint32_t size) {
+  return ozr::add_chunk(stream, id, key, data, size, ozr::Origin::caller);
 }
 
 void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id) {

@@ -7,25 +7,19 @@
 
 namespace ozr {
 
-RandomSource processor_source = {
-    .exists =
-        [] {
-          unsigned a, b, c, d;
-          return __get_cpuid(1, &a, &b, &c, &d) != 0 && (c & bit_RDRND) != 0;
-        },
-    .draw_32 =
-        [](uint32_t & word) __attribute__((target("rdrnd"))){return _rdrand32_step(&word) != 0;
+namespace {
+
+bool has_instruction() {
+  unsigned a, b, c, d;
+  return __get_cpuid(1, &a, &b, &c, &d) != 0 && (c & bit_RDRND) != 0;
 }
-, .draw_64 = [](uint64_t & word) __attribute__((target("rdrnd"))) {
+[[gnu::target("rdrnd")]] bool draw_32(uint32_t& word) { return _rdrand32_step(&word) != 0; }
+[[gnu::target("rdrnd")]] bool draw_64(uint64_t& word) {
   unsigned long long drawn;
   const bool is_ready = _rdrand64_step(&drawn) != 0;
   word = drawn;
   return is_ready;
 }
-}
-;
-
-namespace {
 
 struct HardwareState {
   rsgStreamState stream;
@@ -49,7 +43,7 @@ template <class Put>
 int32_t draw_words(const rsgStreamState* stream, int32_t n, Put put) {
   if (!__rsgCPUisRDRAND()) return no_instruction;
   int32_t i = 0;
-  for (uint64_t pair; i < n - 1; i += 2) {
+  for (uint64_t pair; i + 1 < n; i += 2) {
     if (!draw(stream, processor_source.draw_64, pair)) return no_value;
     put(i, static_cast<uint32_t>(pair));
     put(i + 1, static_cast<uint32_t>(pair >> 32));
@@ -62,6 +56,9 @@ int32_t draw_words(const rsgStreamState* stream, int32_t n, Put put) {
 }
 
 }  // namespace
+
+RandomSource processor_source = {has_instruction, draw_32, draw_64};
+
 }  // namespace ozr
 
 using ozr::draw_words;

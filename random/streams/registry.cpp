@@ -72,7 +72,7 @@ int32_t __rsgIsBrngValid(const rsgBrngProperties* table, int32_t row, int32_t me
   const bool is_valid = table == __RegBrngs ? row >= 0 && row < ozr::small_ids
                                             : row >= 0 && row < ozr::registered_rows &&
                                                   member >= 0 && member < ozr::members_of(row);
-  return is_valid && table[row].initEntry != nullptr ? 0 : -1000;
+  return is_valid ? 0 : -1000;
 }
 
 int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties) {

@@ -11,6 +11,7 @@
 #include "random/stream_data.h"
 #include "random/streams/loaded_states.h"
 #include "random/streams/registry.h"
+#include "random/streams/shared_data.h"
 
 namespace ozr {
 namespace {
@@ -92,6 +93,9 @@ int32_t save(const rsgStreamState* stream, Medium medium) {
 /// needed.
 bool is_set_up(uint32_t id) { return id >= poisson_set_up && id <= hypergeometric_set_up; }
 
+/// Whether the generators write to the chunk, so that no other stream may see it.
+bool is_written(uint32_t id) { return id <= sobol_point && id != sobol_directions; }
+
 int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   uint32_t id, size;
   uint64_t key[2] = {0, 0};
@@ -102,7 +106,8 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   void* data = ozr_serv_allocate(size > 0 ? size : 1, 128);
   if (data == nullptr) return -4;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;
-  if (status == 0 && !is_set_up(id)) status = __rsgAddChunk(stream, id, key, data, size);
+  if (status == 0 && !is_set_up(id))
+    status = add_chunk(stream, id, is_written(id) ? nullptr : key, data, size, Origin::file);
   // Shared data of the same key and content have taken the place of these.
   const bool taken = status == 0 && !is_set_up(id) && stream->chunks->data == data;
   if (!taken) ozr_serv_deallocate(data);

@@ -14,10 +14,12 @@ constexpr uint32_t most_entries = 128;
 // Chunks leave the last place to those who enter data themselves.
 constexpr uint32_t most_entries_of_chunks = 127;
 
+constexpr uint64_t unknown_size = UINT64_MAX;
+
 /// The entries in use come first, without holes. All access is under the lock.
 struct SharedDataTable {
   rsgGlobRODataEntry entries[most_entries];
-  uint32_t sizes[most_entries];  // of the data; 0 where it is unknown
+  uint64_t sizes[most_entries];  // of the data
   uint32_t count;
   std::mutex mutex;
 } table;
@@ -39,7 +41,7 @@ rsgGlobRODataEntry* entry_of(const rsgChunk& chunk) {
   return entry != nullptr && entry->data == chunk.data ? entry : nullptr;
 }
 
-rsgGlobRODataEntry* append(uint64_t key0, uint64_t key1, void* data, uint32_t size) {
+rsgGlobRODataEntry* append(uint64_t key0, uint64_t key1, void* data, uint64_t size) {
   table.sizes[table.count] = size;
   table.entries[table.count] = {key0, key1, 1, data};
   return &table.entries[table.count++];
@@ -55,14 +57,18 @@ void drop(rsgGlobRODataEntry& entry) {
 
 }  // namespace
 
-void share_data(rsgChunk& chunk) {
+void share_data(rsgChunk& chunk, Origin origin) {
   if ((chunk.key0 | chunk.key1) == 0) return;
+  const auto is_fit = [&](const rsgGlobRODataEntry& entry) {
+    const uint64_t size = table.sizes[&entry - table.entries];
+    if (origin == Origin::caller) return size >= chunk.size;
+    return size == chunk.size && std::memcmp(entry.data, chunk.data, size) == 0;
+  };
   const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* entry = find(chunk.key0, chunk.key1);
   if (entry == nullptr && table.count < most_entries_of_chunks) {
     append(chunk.key0, chunk.key1, chunk.data, chunk.size);
-  } else if (entry != nullptr && table.sizes[entry - table.entries] == chunk.size &&
-             std::memcmp(entry->data, chunk.data, chunk.size) == 0) {
+  } else if (entry != nullptr && is_fit(*entry)) {
     ++entry->refCount;
     chunk.data = entry->data;
   } else {
@@ -100,7 +106,7 @@ int32_t __rsgCreateGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64
                                         void* data) {
   const std::lock_guard lock(table.mutex);
   if (table.count == ozr::most_entries) return -3001;
-  *entry = ozr::append(key[0], key[1], data, 0);
+  *entry = ozr::append(key[0], key[1], data, ozr::unknown_size);
   return 0;
 }
 

@@ -6,9 +6,17 @@
 
 namespace ozr {
 
-/// Lets a new chunk share data under its key: that of the key's entry when it has the same size and
-/// bytes, else its own in a new entry. When neither can be, the chunk loses its key.
-void share_data(rsgChunk& chunk);
+/// Where a chunk's key and data come from: a file may be damaged or forged.
+enum class Origin { caller, file };
+
+/// Lets a new chunk share data under its key: that of the key's entry, else its own in a new entry.
+/// The entry must be as long as the chunk, and hold the same bytes when those are from a file.
+/// Where neither can be, the chunk loses its key.
+void share_data(rsgChunk& chunk, Origin origin);
+
+/// __rsgAddChunk for either origin.
+int32_t add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
+                  uint32_t size, Origin origin);
 
 /// Counts another reference for a copy of the chunk. False when the chunk holds none.
 bool add_reference(const rsgChunk& chunk);

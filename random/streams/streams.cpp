@@ -43,7 +43,9 @@ int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip) {
 int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* source) {
   if (destination == source) return 0;
   const rsgBrngProperties& generator = generator_of(source);
-  if (generator_of(destination).initEntry != generator.initEntry) return -1000;
+  const rsgBrngProperties& other = generator_of(destination);
+  if (other.initEntry != generator.initEntry || other.stateSize != generator.stateSize)
+    return -1000;
   std::memcpy(static_cast<void*>(destination + 1), source + 1,
               static_cast<size_t>(generator.stateSize) - sizeof *source);
   __rsgDeleteChunks(destination);

@@ -264,6 +264,20 @@ TEST(SFMT19937, KeepsWhatRealNumbersLeaveOver) {
   EXPECT_EQ(single, static_cast<float>(static_cast<int32_t>(words[9])) * 0x1p-31f + 3);
 }
 
+TEST(SFMT19937, LeavesWhatIsLeftOfAnyLengthAlike) {
+  // A request that ends with a whole word doesn't touch the place of the pending ones.
+  const Stream stream(sfmt19937, {1});
+  const auto pending = [&] {
+    const std::vector<char> bytes = state(sfmt19937, stream);
+    return std::vector(bytes.begin() + 2500, bytes.begin() + 2516);
+  };
+  doubles(sfmt19937, stream, 1);
+  std::vector<char> expected = pending();
+  expected[12] = 3;  // all three are used
+  doubles(sfmt19937, stream, 3 + 4000);
+  EXPECT_EQ(pending(), expected);
+}
+
 TEST(MCG31M1, SinglesReachTheEndOfTheInterval) {
   for (const uint32_t x : {2147483582u, 2147483583u, 2147483646u}) {
     float single;

@@ -91,6 +91,12 @@ TEST(SavedStreams, KeepChunksAndShareWhatCopiesShare) {
     EXPECT_EQ(__rsgSearchChunk(loaded.stream, 9), __rsgSearchChunk(stream, 9));
     EXPECT_NE(__rsgSearchChunk(loaded.stream, 13), __rsgSearchChunk(stream, 13));
     EXPECT_EQ(draw(loaded.stream, 500), draw(stream, 500));
+    // A forged file gets data of its own under the same key.
+    Bytes forged = bytes;
+    forged.back() = static_cast<char>(~forged.back());
+    const Loaded other(forged);
+    ASSERT_EQ(other.status, 0);
+    EXPECT_NE(__rsgSearchChunk(other.stream, 9), __rsgSearchChunk(stream, 9));
   }
   Bytes unknown_version = bytes;
   unknown_version[0] = 2;

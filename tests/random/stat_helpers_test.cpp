@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cfenv>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -103,6 +104,11 @@ TEST(LogGamma, KnownValues) {
         << x << ": " << r;
   }
   EXPECT_EQ(_efnGetErrStatus(), 0);
+  for (const auto& [x, flag] : {std::pair{-3.0, FE_DIVBYZERO}, {1e306, FE_OVERFLOW}}) {
+    std::feclearexcept(FE_ALL_EXCEPT);
+    EXPECT_EQ(__rsgdLGamma(x), HUGE_VAL);
+    EXPECT_NE(std::fetestexcept(flag), 0) << x;
+  }
 }
 
 }  // namespace

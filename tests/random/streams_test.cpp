@@ -61,6 +61,9 @@ TEST(Registry, RegistersGenerators) {
   EXPECT_EQ(id, (count + 1) << 20);
   EXPECT_EQ(Stream(id).status, 0);
   EXPECT_EQ(Stream(id + 1).status, -1000);
+  rsgBrngProperties larger = good;
+  larger.stateSize += 8;
+  EXPECT_EQ(__rsgCopyStreamState(Stream(id), Stream(__rsgRegisterBrng(&larger))), -1000);
   while (__rsgGetNumRegBrngs() < 512) ASSERT_GT(__rsgRegisterBrng(&good), 0);
   EXPECT_LT(__rsgRegisterBrng(&good), 0);
   EXPECT_EQ(__rsgGetNumRegBrngs(), 512);
@@ -100,18 +103,33 @@ TEST(Chunks, CopyPrivateDataAndShareTheOthers) {
     ASSERT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), 0);
     EXPECT_EQ(entry->refCount, 2u);
 
-    // The same bytes are shared; others, as a damaged file can bring them, are not.
-    void* same = block(100, 2);
-    ASSERT_EQ(__rsgAddChunk(copy, 21, key, same, 100), 0);
+    // The key tells that data are the same; where they are longer it must be wrong.
+    void* again = block(100, 4);
+    ASSERT_EQ(__rsgAddChunk(copy, 21, key, again, 100), 0);
     EXPECT_EQ(__rsgSearchChunk(copy, 21), shared);
-    ozr_serv_deallocate(same);
-    void* different = block(200, 2);
-    ASSERT_EQ(__rsgAddChunk(copy, 22, key, different, 200), 0);
-    EXPECT_EQ(__rsgSearchChunk(copy, 22), different);
+    ozr_serv_deallocate(again);
+    void* longer = block(200, 2);
+    ASSERT_EQ(__rsgAddChunk(copy, 22, key, longer, 200), 0);
+    EXPECT_EQ(__rsgSearchChunk(copy, 22), longer);
     EXPECT_EQ(entry->refCount, 3u);
   }
   EXPECT_EQ(entry->refCount, 1u);
   stream = Stream(sobol);
+  EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
+}
+
+TEST(Chunks, TakeDataThatWereEnteredByHand) {
+  const uint64_t key[2] = {3, 3};
+  void* data = block(16, 1);
+  rsgGlobRODataEntry* entry;
+  ASSERT_EQ(__rsgCreateGlobRODataTableEntry(&entry, key, data), 0);
+  {
+    const Stream stream(sobol);
+    ASSERT_EQ(__rsgAddChunk(stream, 20, key, data, 16), 0);
+    EXPECT_EQ(entry->refCount, 2u);
+  }
+  EXPECT_EQ(entry->refCount, 1u);
+  __rsgUnregisterGlobRODataReference(key);
   EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
 }
 

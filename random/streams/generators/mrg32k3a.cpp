@@ -119,8 +119,9 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
                         [=](int32_t count, uint32_t* words) { next(stream, count, words); });
 }
 
-void seed(uint32_t (&v)[3], int32_t n, const uint32_t* seeds, uint32_t modulus) {
-  for (int32_t i = 0; i < 3; ++i) v[i] = i < n ? seeds[i] % modulus : 1;
+/// From the seeds first, first + 1 and first + 2, where there are so many.
+void seed(uint32_t (&v)[3], int32_t first, int32_t n, const uint32_t* seeds, uint32_t modulus) {
+  for (int32_t i = 0; i < 3; ++i) v[i] = first + i < n ? seeds[first + i] % modulus : 1;
   if ((v[0] | v[1] | v[2]) == 0) v[0] = 1;
 }
 
@@ -151,8 +152,8 @@ int32_t __rsgBRngMRG32K3AInitStream(int32_t method, rsgStreamState* stream, int3
   auto& [header, x, y] = *reinterpret_cast<ozr::MRG32K3AState*>(stream);
   constexpr uint32_t m1 = ozr::modulus(ozr::x_step), m2 = ozr::modulus(ozr::y_step);
   if (method == 0) {
-    ozr::seed(x, n, params, m1);
-    ozr::seed(y, n - 3, params + 3, m2);
+    ozr::seed(x, 0, n, params, m1);
+    ozr::seed(y, 3, n, params, m2);
     return 0;
   }
   if (method != 2) return ozr::refuse_to_move(method);

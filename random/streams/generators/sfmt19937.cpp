@@ -74,6 +74,16 @@ void next_for_reals(SFMT19937State& state, int32_t n, uint32_t* r) {
   });
 }
 
+/// Draws n real numbers by draw(n, r), the pending words by themselves: so the pieces of a long
+/// request end with whole words of 128 bits and leave nothing behind that one piece would not.
+template <class Real, class Draw>
+int32_t reals(const SFMT19937State& state, int32_t n, Real* r, Draw draw) {
+  const int32_t pending = std::min(n, state.pending_count - state.next_pending);
+  if (pending <= 0) return draw(n, r);
+  draw(pending, r);
+  return draw(n - pending, r + pending);
+}
+
 /// The published initialisation by an array of keys.
 void seed(SFMT19937State& state, int32_t n, const uint32_t* seeds) {
   constexpr uint32_t words = 4 * size, lag = 11, half = 306, no_seed = 1;
@@ -143,9 +153,12 @@ int32_t __rsgiBRngSFMT19937(rsgStreamState* stream, int32_t n, uint32_t* r) {
 
 int32_t __rsgdBRngSFMT19937(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
   auto& state = *reinterpret_cast<SFMT19937State*>(stream);
-  return ozr::scaled_numbers<ozr::WordAs::signed_number>(
-      n, r, a, b, 0x1p-32,
-      [&](int32_t count, uint32_t* words) { ozr::next_for_reals(state, count, words); });
+  const auto next = [&](int32_t count, uint32_t* words) {
+    ozr::next_for_reals(state, count, words);
+  };
+  return ozr::reals(state, n, r, [=](int32_t count, double* to) {
+    return ozr::scaled_numbers<ozr::WordAs::signed_number>(count, to, a, b, 0x1p-32, next);
+  });
 }
 
 // Floats are computed in single precision from the beginning.
@@ -163,7 +176,10 @@ int32_t __rsgsBRngSFMT19937(rsgStreamState* stream, int32_t n, float* r, float a
     for (; i < count; ++i)
       ozr::store(static_cast<float>(static_cast<int32_t>(words[i])) * scale + middle, to + i);
   };
-  return ozr::numbers_from_words(
-      n, r, [&](int32_t count, uint32_t* words) { ozr::next_for_reals(state, count, words); },
-      convert);
+  const auto next = [&](int32_t count, uint32_t* words) {
+    ozr::next_for_reals(state, count, words);
+  };
+  return ozr::reals(state, n, r, [=](int32_t count, float* to) {
+    return ozr::numbers_from_words(count, to, next, convert);
+  });
 }

@@ -53,7 +53,7 @@ static int32_t invert_small(int64_t n, T* A) {
   } else if (n == 2) {
     const T a = A[0], b = A[2], d = A[3];
     determinant = a * d - b * b;
-    inverse[0][0] = d, inverse[1][0] = -b, inverse[1][1] = a;
+    inverse[0][0] = d, inverse[1][0] = 0 - b, inverse[1][1] = a;
   } else {
     const T a = A[0], b = A[3], d = A[4], e = A[6], f = A[7], g = A[8];
     inverse[0][0] = d * g - f * f;
