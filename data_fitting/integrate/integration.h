@@ -90,10 +90,11 @@ T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_
   return value;
 }
 
-/// Adds the integral from a in piece pa to b in piece pb.
+/// Adds the integral from a in piece pa to b in piece pb. A piece below pa belongs to a limit that
+/// is no number, or was found by a search that went wrong.
 template <Run run, class T, class Pieces>
 T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) {
-  if (pa == pb) return value + pieces.between(pa, a, b);
+  if (pa >= pb) return value + pieces.between(pa, a, b);
   value += pieces.to_end(pa, a);
   value = add_pieces<Pieces::sums(run)>(pieces, value, pa + 1, pb - pa - 1);
   return static_cast<T>(value + pieces.from_start(pb, b));
@@ -106,7 +107,7 @@ T integral_around_span(const Pieces& pieces, const Span<T>& span, int64_t f, T a
   const T inner = span.sums[2 * f], outer = span.sums[2 * f + 1];
   constexpr Sums order = Pieces::sums(Run::around_span);
   const auto [first, end] = std::pair(span.first, span.end);
-  if (pa == pb) return pieces.between(pa, a, b);
+  if (pa >= pb) return pieces.between(pa, a, b);
   if (pa < first - 1 && pb > end) {
     const T before = add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 2);
     return add_pieces<order>(pieces, before + outer, end + 1, pb - end - 1) +

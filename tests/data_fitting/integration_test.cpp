@@ -284,15 +284,20 @@ TYPED_TEST(Integration, CallersPartsTakeTheirPlaces) {
   }
 }
 
+/// Whatever cells a search claims, the integral of 1 stays in the arrays.
 TYPED_TEST(Integration, CellsOfTheCallersSearchAreBroughtIntoRange) {
   using T = TypeParam;
-  for (const int64_t type : {0, 1}) {
-    Request<T> spline({0, 1, 2}, 3, type, {1, 0, 0, 1, 0, 0, 1, 0, 0});
-    spline.search = [](const int64_t* n, const void*, int64_t* cell, uint32_t*, void*) {
-      for (int64_t i = 0; i < *n; ++i) cell[i] = i % 2 == 0 ? -1000000000000 : 1000000000000;
+  const struct {
+    int64_t order, type;
+  } kinds[] = {{3, 0}, {3, 1}, {0, DF_STEPS_FROM_LEFT}, {0, DF_STEPS_FROM_RIGHT}};
+  for (const auto& [order, type] : kinds) {
+    Request<T> spline({0, 1, 2}, order, type, {1, 0, 0, 1, 0, 0, 1, 0, 0}, {1, 1, 1});
+    spline.search = [](const int64_t* n, const void* site, int64_t* cell, uint32_t*, void*) {
+      for (int64_t i = 0; i < *n; ++i)
+        cell[i] = static_cast<const T*>(site)[i] == 1 ? 1000000000000 : -1000000000000;
       return int32_t{DF_ALL_CELLS_FINAL};
     };
-    EXPECT_EQ(spline({0, 0}, {1, 2}), (std::vector<T>{1, 2}));
+    EXPECT_EQ(spline({0, 1}, {1, 2}), (std::vector<T>{1, 1})) << order << " " << type;
   }
 }
 
