@@ -31,19 +31,17 @@ void ours(const std::string& name, int32_t (*entry)(int32_t, rsgStreamState*, in
           int32_t method, Q... parameters) {
   const uint32_t seed = 1;
   rsgStreamState* stream;
-  __rsgNewStreamEx(&stream, 0x800000, 1, &seed);
-  add(name, [=, r = std::vector<T>(n)]() mutable {
-    entry(method, stream, n, r.data(), parameters...);
-  });
+  __rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed);
+  add(name,
+      [=, r = std::vector<T>(n)]() mutable { entry(method, stream, n, r.data(), parameters...); });
 }
 
 template <class Distribution>
 void standard(const std::string& name, Distribution distribution) {
-  add(name + "/standard library",
-      [=, r = std::vector<typename Distribution::result_type>(n),
-       generator = std::mt19937_64(1)]() mutable {
-        for (auto& x : r) x = distribution(generator);
-      });
+  add(name + "/standard library", [=, r = std::vector<typename Distribution::result_type>(n),
+                                   generator = std::mt19937_64(1)]() mutable {
+    for (auto& x : r) x = distribution(generator);
+  });
 }
 
 const bool registered = [] {

@@ -43,10 +43,11 @@ const bool registered = [] {
   const struct {
     const char* name;
     int32_t id;
-  } generators[] = {{"MCG31M1", 0x100000}, {"R250", 0x200000},         {"MRG32K3A", 0x300000},
-                    {"MCG59", 0x400000},   {"WichmannHill", 0x500000}, {"MT19937", 0x800000},
-                    {"MT2203", 0x900000},  {"SFMT19937", 0xD00000},    {"Sobol", 0x600000},
-                    {"hardware", 0xE00000}};
+  } generators[] = {{"MCG31M1", RSG_MCG31M1},   {"R250", RSG_R250},
+                    {"MRG32K3A", RSG_MRG32K3A}, {"MCG59", RSG_MCG59},
+                    {"WichmannHill", RSG_WH},   {"MT19937", RSG_MT19937},
+                    {"MT2203", RSG_MT2203},     {"SFMT19937", RSG_SFMT19937},
+                    {"Sobol", RSG_SOBOL},       {"hardware", RSG_TRNG}};
   for (const auto& [name, id] : generators) {
     benchmark::RegisterBenchmark((name + std::string("/double")).c_str(), generator<double>, id);
     benchmark::RegisterBenchmark((name + std::string("/float")).c_str(), generator<float>, id);

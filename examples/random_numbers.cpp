@@ -15,7 +15,7 @@ int main() {
   int32_t inside[2] = {};
   const auto count = [&](int32_t part) {
     rsgStreamState* stream;
-    __rsgNewStreamEx(&stream, 0x400000, 1, &seed);  // MCG59
+    __rsgNewStreamEx(&stream, RSG_MCG59, 1, &seed);
     __rsgSkipAheadStream(stream, uint64_t{2} * points * part);
     std::vector<double> x(points), y(points), r(points);
     _rsgdRngUniform(0, stream, points, x.data(), 0, 1);
@@ -31,7 +31,7 @@ int main() {
 
   // A call at 100 on a share at 100, in a year of 20 % volatility and 5 % interest.
   rsgStreamState* stream;
-  if (__rsgNewStreamEx(&stream, 0x800000, 1, &seed) != 0) return 1;  // MT19937
+  if (__rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed) != 0) return 1;
   std::vector<double> price(points);
   _rsgdRngLognormal(0, stream, points, price.data(), std::log(100) + 0.05 - 0.02, 0.2, 0, 1);
   double sum = 0;

@@ -1,6 +1,5 @@
 // The processor type and the library that goes with it.
 #include <atomic>
-#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 

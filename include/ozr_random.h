@@ -96,6 +96,21 @@ OZR_EXPORT int32_t __rsgRegisterBrng(const rsgBrngProperties* properties);
 OZR_EXPORT int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* table,
                                        int32_t id, int32_t row, int32_t member);
 
+/* Ids of the basic generators. RSG_WH and RSG_MT2203 are the first of 273 and of 6024 members. */
+enum {
+  RSG_MCG31M1 = 0x100000,
+  RSG_R250 = 0x200000,
+  RSG_MRG32K3A = 0x300000,
+  RSG_MCG59 = 0x400000,
+  RSG_WH = 0x500000,
+  RSG_SOBOL = 0x600000,
+  RSG_NIEDERR = 0x700000,
+  RSG_MT19937 = 0x800000,
+  RSG_MT2203 = 0x900000,
+  RSG_SFMT19937 = 0xD00000,
+  RSG_TRNG = 0xE00000
+};
+
 /* The basic generators. Each delivers one sequence, whichever of its entries draws from it, and
  * goes on where the last call ended. */
 #define OZR_BASIC_GENERATOR(NAME)                      \

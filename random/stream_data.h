@@ -11,8 +11,8 @@
 
 namespace ozr {
 
-/// Who keeps what, under which id. The set-ups are made again where they are missing, so that loading
-/// a stream need not trust them.
+/// Who keeps what, under which id. The set-ups are made again where they are missing, so that
+/// loading a stream need not trust them.
 enum ChunkId : uint32_t {
   gaussian_pair_single = 1,
   gaussian_pair_double = 2,

@@ -42,7 +42,8 @@ static Double multiply(const Poly& a, const Poly& b, int first, int last) {
   for (int k = std::max(0, first - 1); k < last && k <= 2 * words - 2; ++k) {
     __m128i sum = _mm_setzero_si128();
     for (int i = std::max(0, k - words + 1); i <= std::min(k, words - 1); ++i)
-      sum = _mm_xor_si128(sum, _mm_clmulepi64_si128(_mm_cvtsi64_si128(a[i]), _mm_cvtsi64_si128(b[k - i]), 0));
+      sum = _mm_xor_si128(
+          sum, _mm_clmulepi64_si128(_mm_cvtsi64_si128(a[i]), _mm_cvtsi64_si128(b[k - i]), 0));
     r[k] ^= _mm_cvtsi128_si64(sum);
     r[k + 1] ^= _mm_extract_epi64(sum, 1);
   }
@@ -128,9 +129,9 @@ struct Sieve {
   std::vector<uint32_t> whole, of_bit[32];
 
   Sieve() {
-    constexpr uint32_t primitive[21] = {0,      0,      0x7,    0xB,    0x13,   0x25,    0x43,
-                                        0x83,   0x11D,  0x211,  0x409,  0x805,  0x1053,  0x201B,
-                                        0x4443, 0x8003, 0x1100B, 0x20009, 0x40081, 0x80027, 0x100009};
+    constexpr uint32_t primitive[21] = {
+        0,     0,      0x7,    0xB,    0x13,   0x25,    0x43,    0x83,    0x11D,   0x211,   0x409,
+        0x805, 0x1053, 0x201B, 0x4443, 0x8003, 0x1100B, 0x20009, 0x40081, 0x80027, 0x100009};
     for (int d = 2; d <= 20; ++d) {
       const int order = (1 << d) - 1;
       std::vector<uint32_t> value(order), log(order + 1);
@@ -144,7 +145,8 @@ struct Sieve {
         int64_t next = 2 * int64_t{k} % order;
         int size = 1;
         while (next > k) next = 2 * next % order, ++size;
-        if (next < k || size < d) continue;  // another root of the same polynomial, or of a smaller one
+        if (next < k || size < d)
+          continue;  // another root of the same polynomial, or of a smaller one
         const auto power = [&](int64_t e) { return value[e * k % order]; };
         const uint32_t big_x = power(69) ^ power(34), big_y = power(68) ^ power(33);
         const auto product = [&](int ex, int ey) -> uint32_t {
@@ -231,10 +233,11 @@ static int defect(uint32_t a, uint32_t b, uint32_t c, int limit) {
 struct Row {
   uint32_t a, b, c;
 };
-constexpr Row given[7] = {{0xAF81055F, 0xDD7EEF80, 0xEFD78000}, {0x832604E1, 0x66AD7F80, 0xEBD58000},
-                          {0x92F70739, 0x656D7780, 0xEFC50000}, {0x8B75046E, 0x76957780, 0xEFC48000},
-                          {0xA19D03F8, 0xCD74DF80, 0xF7E78000}, {0x8A8C1D4A, 0x65757780, 0xEFE18000},
-                          {0xE8761D4B, 0x72967680, 0xEFEB0000}};
+constexpr Row given[7] = {
+    {0xAF81055F, 0xDD7EEF80, 0xEFD78000}, {0x832604E1, 0x66AD7F80, 0xEBD58000},
+    {0x92F70739, 0x656D7780, 0xEFC50000}, {0x8B75046E, 0x76957780, 0xEFC48000},
+    {0xA19D03F8, 0xCD74DF80, 0xF7E78000}, {0x8A8C1D4A, 0x65757780, 0xEFE18000},
+    {0xE8761D4B, 0x72967680, 0xEFEB0000}};
 constexpr int members = 6024, largest_defect = 772;
 
 /// The first good A whose low half is the id.
@@ -292,11 +295,14 @@ int main(int argc, char**) {
     });
   for (auto& thread : threads) thread.join();
 
-  std::printf("// Written by tools/mt2203_search.cpp. Do not edit.\n#pragma once\n\n#include <cstdint>\n\n"
-              "namespace ozr {\n\n// The matrix word and the tempering masks of every member.\n"
-              "inline constexpr uint32_t rsg_MT2203ParamTable[%d][3] = {\n", members);
+  std::printf(
+      "// Written by tools/mt2203_search.cpp. Do not edit.\n// clang-format off\n#pragma once\n\n"
+      "#include <cstdint>\n\nnamespace ozr {\n\n// The matrix word and the tempering masks of "
+      "every member.\n"
+      "inline constexpr uint32_t rsg_MT2203ParamTable[%d][3] = {\n",
+      members);
   for (int i = 0; i < members; ++i)
-    std::printf("%s{0x%08X, 0x%08X, 0x%08X},%s", i % 2 ? " " : "    ", table[i].a, table[i].b, table[i].c,
-                i % 2 || i == members - 1 ? "\n" : "");
+    std::printf("%s{0x%08X, 0x%08X, 0x%08X},%s", i % 2 ? " " : "    ", table[i].a, table[i].b,
+                table[i].c, i % 2 || i == members - 1 ? "\n" : "");
   std::printf("};\n\n}  // namespace ozr\n");
 }

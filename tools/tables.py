@@ -115,8 +115,8 @@ class Header:
     def __init__(self, program, path, namespace='ozr'):
         self.path = path
         self.namespace = namespace
-        self.text = [f'// Written by {program}. Do not edit.\n#pragma once\n\n#include <cstdint>\n\n'
-                     f'namespace {namespace} {{\n']
+        self.text = [f'// Written by {program}. Do not edit.\n// clang-format off\n#pragma once\n\n'
+                     f'#include <cstdint>\n\nnamespace {namespace} {{\n']
 
     def table(self, comment, kind, name, rows):
         """An array of values, or of rows of values; a row's entries all have the table's type."""

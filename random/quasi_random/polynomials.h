@@ -1,4 +1,5 @@
 // Written by tools/quasi_random_tables.py. Do not edit.
+// clang-format off
 #pragma once
 
 #include <cstdint>

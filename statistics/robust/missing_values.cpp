@@ -256,10 +256,9 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
   if (count_at(task.prior_count) >= record + 2) call.prior = static_cast<const T*>(task.prior);
 
   // The same numbers in every call. The period is full for odd seeds only.
-  constexpr int32_t multiplicative_59 = 0x400000;
   constexpr uint32_t seed[] = {1, 0x40000};
   rsgStreamState* stream = nullptr;
-  status = __rsgNewStreamEx(&stream, multiplicative_59, std::size(seed), seed);
+  status = __rsgNewStreamEx(&stream, RSG_MCG59, std::size(seed), seed);
   if (status < 0) return status;
   IncompleteData<T> incomplete;
   status = group_observations(data, n, incomplete);

@@ -66,9 +66,8 @@ inline SineCosineParts<V> sine_cosine_in_parts(V x) {
   const V t = u - k.value * part2;
   const TwoPart<V> rest = {t, ((u - t) - k.value * part2) - k.value * part3};
   const V z = t * t;
-  const SineTerms<V> terms = {
-      horner(z, -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
-      horner(z, -one_over(720.0), one_over(24.0), -0.5) * z};
+  const SineTerms<V> terms = {horner(z, -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
+                              horner(z, -one_over(720.0), one_over(24.0), -0.5) * z};
   const auto sine_from = [&](BitsOf<V> row) {
     return sine_beyond<V>(look_up<V>(sine_rows_128, row & 127), rest, terms);
   };

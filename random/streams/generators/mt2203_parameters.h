@@ -1,4 +1,5 @@
 // Written by tools/mt2203_search.cpp. Do not edit.
+// clang-format off
 #pragma once
 
 #include <cstdint>

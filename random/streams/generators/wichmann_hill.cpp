@@ -10,8 +10,8 @@
 // a x / m lies 1/m > 2^-24 or more from any integer, while the quotient x * (a / m), below 2^24, is
 // wrong by less than 2^-26. So it may be rounded in any direction before it is cut.
 #include "random/streams/generators/generator.h"
-#include "random/streams/loaded_states.h"
 #include "random/streams/generators/wichmann_hill_parameters.h"
+#include "random/streams/loaded_states.h"
 
 namespace ozr {
 namespace {

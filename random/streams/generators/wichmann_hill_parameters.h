@@ -1,4 +1,5 @@
 // Written by tools/wichmann_hill_parameters.py. Do not edit.
+// clang-format off
 #pragma once
 
 #include <cstdint>
