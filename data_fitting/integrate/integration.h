@@ -167,7 +167,7 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
       }
       for (int64_t f = 0; f < functions; ++f) {
         pieces.choose(f);
-        row[f] = add_integral<Run::user>(pieces, row[f], from, from_piece, to, to_piece);
+        row[f] = add_integral<Run::plain>(pieces, row[f], from, from_piece, to, to_piece);
       }
       return true;
     };

@@ -15,8 +15,7 @@ namespace ozr {
 enum class Run {
   plain,
   beside_span,  // the sum of the middle pieces is at hand, but doesn't help
-  around_span,  // it does
-  user          // the caller integrates other parts
+  around_span   // it does
 };
 
 /// How many sums whole pieces are spread over. Below a group of pieces, and behind the last one,
@@ -34,6 +33,8 @@ Wide parabola_integral(const T* c, T a, T b) {
 }
 
 /// Polynomials between breakpoints, of 2, 3 or 4 coefficients or, where terms is 0, of any number.
+/// Here and below, `user` says that the caller integrates some parts; then operations are ordered
+/// otherwise, which shows in the last digits.
 template <class T, class Cells, int terms, bool user>
 class Polynomials {
  public:
@@ -81,7 +82,7 @@ class Polynomials {
     constexpr bool wide = sizeof(T) == sizeof(double);
     constexpr Sums one = {1, 1}, two = {2, 2};
     const bool beside = run == Run::beside_span;
-    if (terms == 0 || (Cells::uniform && run == Run::user)) return one;
+    if (terms == 0 || (Cells::uniform && user)) return one;
     if (run == Run::around_span) return Cells::uniform && terms < 4 ? two : one;
     if (terms == 2) return wide && !(Cells::uniform && beside) ? Sums{4, 8} : Sums{8, 8};
     if (!Cells::uniform) return wide ? two : terms == 3 && user ? one : Sums{4, 4};
