@@ -15,13 +15,24 @@ int64_t count_missing(const Observations<T>& data, int64_t n) {
   return std::count_if(data.x, data.x + n * data.variables, is_missing<T>);
 }
 
+/// The mean of the observed values of a variable.
+template <class T>
+static double observed_mean(const Observations<T>& data, int64_t n, int64_t v) {
+  double sum = 0;
+  int64_t count = 0;
+  for (int64_t i = 0; i < n; ++i)
+    if (const T x = *data.at(v, i); !is_missing(x)) sum += x, ++count;
+  return count == 0 ? 0 : sum / static_cast<double>(count);
+}
+
 template <class T>
 int32_t group_observations(const Observations<T>& data, int64_t n, IncompleteData<T>& result) {
   const int64_t p = data.variables, words = (p + 63) / 64;
   result.data = data, result.n = n;
   if (!result.present.allocate(n * words) || !result.rows.allocate(n) ||
-      !result.patterns.allocate(n))
+      !result.patterns.allocate(n) || !result.origin.allocate(p))
     return RSG_SS_NO_MEMORY;
+  for (int64_t v = 0; v < p; ++v) result.origin[v] = observed_mean(data, n, v);
   IncompleteRow* const rows = result.rows.get();
   uint64_t* const present = result.present.get();
   std::fill_n(present, n * words, 0);
@@ -97,9 +108,12 @@ struct PatternWork {
       count = std::min(block_rows, pattern->count - first);
       const IncompleteRow* const rows = pattern->rows + first;
       std::fill_n(values, count, 1.0);
-      for (int64_t k = 1; k < known; ++k)
+      for (int64_t k = 1; k < known; ++k) {
+        const int64_t v = positions[k] - 1;
         for (int64_t i = 0; i < count; ++i)
-          values[k * count + i] = *incomplete.data.at(positions[k] - 1, rows[i].observation);
+          values[k * count + i] =
+              *incomplete.data.at(v, rows[i].observation) - incomplete.origin[v];
+      }
       status = treat(rows, count);
     }
     return status;
@@ -170,9 +184,9 @@ static int32_t draw(PatternWork<T>& work, const IncompleteRow* rows, int64_t cou
     for (int64_t i = 0; i < count; ++i) {
       double& value = work.values[(work.known + a) * count + i];
       value += work.noise[i * gaps + a];
-      imputation.x[data.at(v, rows[i].observation) - data.x] = static_cast<T>(value);
-      if (imputation.simulated != nullptr)
-        imputation.simulated[rows[i].offset + a] = static_cast<T>(value);
+      const T drawn = static_cast<T>(value + work.incomplete.origin[v]);
+      imputation.x[data.at(v, rows[i].observation) - data.x] = drawn;
+      if (imputation.simulated != nullptr) imputation.simulated[rows[i].offset + a] = drawn;
     }
   }
   return RSG_SS_OK;

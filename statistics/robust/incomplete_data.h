@@ -34,6 +34,9 @@ struct IncompleteData {
   Scratch<IncompleteRow> rows;
   Scratch<MissingPattern> patterns;  // in the order in which they appear
   int64_t pattern_count;
+  /// The mean of what is observed of each variable. Sums and models are about it, so that a mean
+  /// far from 0 costs no digits.
+  Scratch<double> origin;
 
   /// The order of the model's matrix, as sweep.h tells.
   int64_t order() const { return data.variables + 1; }

@@ -107,17 +107,18 @@ static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState*
   return RSG_SS_OK;
 }
 
-/// A model as callers see it: the means, then the covariances, packed by rows.
+/// A model as callers see it: the means, here not about the origin of the data, then the
+/// covariances, packed by rows.
 template <class T>
 static SymmetricMatrix<T> covariances_of(T* record, int64_t p) {
   return {record + p, p, RSG_SS_PACKED_BY_ROWS};
 }
 
 template <class T>
-static void write_model(const double* model, int64_t p, T* record) {
+static void write_model(const double* model, const double* origin, int64_t p, T* record) {
   const SymmetricMatrix<T> cov = covariances_of(record, p);
   for (int64_t j = 0; j < p; ++j) {
-    record[j] = static_cast<T>(model[j + 1]);
+    record[j] = static_cast<T>(model[j + 1] + origin[j]);
     for (int64_t i = 0; i <= j; ++i)
       cov.set(i, j, static_cast<T>(model[(j + 1) * (p + 1) + i + 1]));
   }
@@ -125,11 +126,11 @@ static void write_model(const double* model, int64_t p, T* record) {
 
 /// The model to begin with: the given one, or a mean of 0 and a covariance of 1.
 template <class T>
-static void read_model(const T* record, int64_t p, double* model) {
+static void read_model(const T* record, const double* origin, int64_t p, double* model) {
   const int64_t q = p + 1;
   model[0] = -1;
   for (int64_t j = 0; j < p; ++j) {
-    model[j + 1] = model[(j + 1) * q] = record == nullptr ? 0 : record[j];
+    model[j + 1] = model[(j + 1) * q] = (record == nullptr ? 0 : record[j]) - origin[j];
     for (int64_t i = 0; i <= j; ++i)
       model[(j + 1) * q + i + 1] = model[(i + 1) * q + j + 1] =
           record == nullptr ? i == j : covariances_of(record, p).get(i, j);
@@ -138,9 +139,9 @@ static void read_model(const T* record, int64_t p, double* model) {
 
 /// The given distribution: the mean, the count, the degrees of freedom and the scale matrix.
 template <class T>
-static void read_prior(const T* prior, ModelDistribution& distribution) {
+static void read_prior(const T* prior, const double* origin, ModelDistribution& distribution) {
   const int64_t p = distribution.p;
-  std::copy_n(prior, p, distribution.mean);
+  for (int64_t j = 0; j < p; ++j) distribution.mean[j] = prior[j] - origin[j];
   distribution.count = std::max<double>(prior[p], 0);
   distribution.freedom = count_parameter(prior[p + 1], p, p);
   const SymmetricMatrix<const T> scale{prior + p + 2, p, RSG_SS_PACKED_BY_ROWS};
@@ -166,17 +167,18 @@ static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValue
   if (!memory) return RSG_SS_NO_MEMORY;
   double *const observed = memory.get(), *const model = observed + q * q;
   double *const completed = model + q * q, *const mean = completed + q * q;
+  const double* const origin = incomplete.origin.get();
   std::fill_n(observed, q * q, 0.0);
-  read_model(call.initial, p, model);
+  read_model(call.initial, origin, p, model);
   int32_t status = add_observed(incomplete, observed);
   if (status == RSG_SS_OK)
     status = maximise_likelihood(incomplete, observed, call.first_iterations, call.accuracy, model);
   if (status != RSG_SS_OK) return status;
-  if (call.estimates != nullptr) write_model(model, p, call.estimates);
+  if (call.estimates != nullptr) write_model(model, origin, p, call.estimates);
 
   ModelDistribution distribution{p, mean, mean + p};
   std::fill_n(mean, p + p * p, 0.0);
-  if (call.prior != nullptr) read_prior(call.prior, distribution);
+  if (call.prior != nullptr) read_prior(call.prior, origin, distribution);
   Imputation<T> imputation{stream, const_cast<T*>(incomplete.data.x), call.simulated};
   T* estimate = call.estimates;
   for (int64_t copy = 0; copy < call.copies; ++copy) {
@@ -189,7 +191,7 @@ static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValue
       learn(distribution, completed, incomplete.n);
       status = draw_model(distribution, stream, model);
       if (status != RSG_SS_OK) return status;
-      if (estimate != nullptr) write_model(model, p, estimate), estimate += p * (p + 3) / 2;
+      if (estimate != nullptr) write_model(model, origin, p, estimate), estimate += p * (p + 3) / 2;
     }
     if (call.simulated != nullptr) imputation.simulated += call.missing;
   }

@@ -70,6 +70,8 @@ TYPED_TEST(MissingValues, TheMostLikelyModelHasAClosedForm) {
     ASSERT_EQ(ozr::maximise_likelihood(incomplete, observed.data(), 1000, 1e-13, model.data()),
               RSG_SS_OK);
     const double expected[] = {-1, 3, 31. / 6, 3, 2, 3, 31. / 6, 3, 41. / 9};
+    for (int v = 0; v < 2; ++v)
+      for (double* const mean : {&model[v + 1], &model[3 * (v + 1)]}) *mean += incomplete.origin[v];
     for (int k = 0; k < 9; ++k) EXPECT_NEAR(model[k], expected[k], 1e-11) << k;
   }
 }
@@ -122,13 +124,13 @@ TYPED_TEST(MissingValues, DrawsManyDifferentOnesOfTheRightSpread) {
 
 /// Variables around a common value; two thirds of the observations miss some of them.
 template <class T>
-std::vector<T> with_gaps(int64_t p, int64_t n, int64_t& gaps) {
+std::vector<T> with_gaps(int64_t p, int64_t n, int64_t& gaps, double mean = 100) {
   std::mt19937_64 random(3);
   std::normal_distribution<double> normal;
   std::vector<T> x(p * n);
   gaps = 0;
   for (int64_t i = 0; i < n; ++i) {
-    const double common = 100 + 3 * normal(random);
+    const double common = mean + 3 * normal(random);
     for (int64_t v = 0; v < p; ++v) {
       const bool gap = i % 3 != 0 && (i + v * v) % 5 < 2;
       x[i * p + v] = static_cast<T>(gap ? missing : common + normal(random));
@@ -143,15 +145,16 @@ TYPED_TEST(MissingValues, EstimatesAgreeWithTheCompleteData) {
   // 70 variables need two words for what is present.
   for (const int64_t p : {4, 70}) {
     const int64_t n = 2000, copies = 2, iterations = 5, record = p * (p + 3) / 2;
+    const double far = std::is_same_v<T, double> ? 1e8 : 1e3;
     int64_t gaps;
-    const std::vector<T> x = with_gaps<T>(p, n, gaps);
+    const std::vector<T> x = with_gaps<T>(p, n, gaps, far);
     Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x);
     Imputed<T> imputed(data.task, p, copies, iterations, gaps);
     ASSERT_EQ(Statistics<T>::missing_values(&data.task, 0, RSG_SS_IMPUTE, nullptr), RSG_SS_OK);
     for (int64_t k = 0; k < copies * iterations; ++k) {
       const T* const mean = &imputed.estimates[k * record];
       const T* const cov = mean + p;
-      EXPECT_NEAR(mean[1], 100, 0.5);
+      EXPECT_NEAR(mean[1], far, 0.5);
       EXPECT_NEAR(cov[0], 10, 1.5);
       EXPECT_NEAR(cov[1], 9, 1.5);
       EXPECT_NEAR(cov[p], 10, 1.5);
