@@ -124,13 +124,13 @@ static void write_model(const double* model, const double* origin, int64_t p, T*
   }
 }
 
-/// The model to begin with: the given one, or a mean of 0 and a covariance of 1.
+/// The model to begin with: the given one, or the mean of what is observed and a covariance of 1.
 template <class T>
 static void read_model(const T* record, const double* origin, int64_t p, double* model) {
   const int64_t q = p + 1;
   model[0] = -1;
   for (int64_t j = 0; j < p; ++j) {
-    model[j + 1] = model[(j + 1) * q] = (record == nullptr ? 0 : record[j]) - origin[j];
+    model[j + 1] = model[(j + 1) * q] = record == nullptr ? 0 : record[j] - origin[j];
     for (int64_t i = 0; i <= j; ++i)
       model[(j + 1) * q + i + 1] = model[(i + 1) * q + j + 1] =
           record == nullptr ? i == j : covariances_of(record, p).get(i, j);
