@@ -45,7 +45,7 @@ int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* tabl
     double sum = table[length - 1], t = sum - table[length - 2], before = -1;
     int32_t j = length - 1;
     for (int32_t i = 0; i < missing; ++i) {
-      while (u[beyond[i]] >= sum && sum > before) {
+      while (u[beyond[i]] >= sum && sum > before && j < INT32_MAX) {
         before = sum;
         t = term(t, ++j);
         sum += t;

@@ -46,7 +46,7 @@ struct Given {
   bool operator==(const Given&) const = default;
 };
 struct {
-  Given entries[256];
+  Given entries[4096];
   uint32_t next;
   std::mutex mutex;
 } given;
