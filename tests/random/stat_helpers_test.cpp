@@ -59,6 +59,15 @@ TEST(CovarianceHelpers, InvertsWhatIsPositiveDefinite) {
   }
 }
 
+TEST(CovarianceHelpers, InvertsFloatsOfAnySize) {
+  for (const float unit : {1e-20f, 1e20f}) {
+    float a[] = {2 * unit, 0, 0, unit, 2 * unit, 0, unit, unit, 2 * unit};
+    ASSERT_EQ(__rsgsInvCov(3, a), 0);
+    EXPECT_FLOAT_EQ(a[0], 0.75f / unit);
+    EXPECT_FLOAT_EQ(a[3], -0.25f / unit);
+  }
+}
+
 TEST(CovarianceHelpers, EnlargesTheDiagonalOfOthers) {
   std::vector<float> a = {-1, 0, 0, 0, 2, 0, 0, 0, 3};
   EXPECT_EQ(__rsgsTestCovRank(3, a.data()), 0);

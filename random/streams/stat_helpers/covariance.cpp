@@ -43,19 +43,20 @@ static int32_t test_rank(int64_t n, T* A) {
   return status;
 }
 
-/// Up to n = 3: cofactors over the determinant.
+/// Up to n = 3: cofactors over the determinant, in doubles: products of three floats may leave the
+/// range of floats.
 template <class T>
 static int32_t invert_small(int64_t n, T* A) {
-  T inverse[3][3], determinant;  // [j][i], i <= j
+  double inverse[3][3], determinant;  // [j][i], i <= j
   if (n == 1) {
     determinant = A[0];
     inverse[0][0] = 1;
   } else if (n == 2) {
-    const T a = A[0], b = A[2], d = A[3];
+    const double a = A[0], b = A[2], d = A[3];
     determinant = a * d - b * b;
     inverse[0][0] = d, inverse[1][0] = 0 - b, inverse[1][1] = a;
   } else {
-    const T a = A[0], b = A[3], d = A[4], e = A[6], f = A[7], g = A[8];
+    const double a = A[0], b = A[3], d = A[4], e = A[6], f = A[7], g = A[8];
     inverse[0][0] = d * g - f * f;
     inverse[1][0] = f * e - g * b, inverse[1][1] = g * a - e * e;
     inverse[2][0] = f * b - d * e, inverse[2][1] = e * b - f * a, inverse[2][2] = d * a - b * b;
@@ -63,7 +64,7 @@ static int32_t invert_small(int64_t n, T* A) {
   }
   if (determinant == 0 || !std::isfinite(determinant)) return no_factor;
   for (int64_t j = 0; j < n; ++j)
-    for (int64_t i = 0; i <= j; ++i) A[j * n + i] = inverse[j][i] / determinant;
+    for (int64_t i = 0; i <= j; ++i) A[j * n + i] = static_cast<T>(inverse[j][i] / determinant);
   return 0;
 }
 
