@@ -6,12 +6,15 @@
 #include "random/streams/generators/generator.h"
 
 namespace ozr {
-
 namespace {
 
+/// Asked once: on a virtual machine the question takes thousands of nanoseconds.
 bool has_instruction() {
-  unsigned a, b, c, d;
-  return __get_cpuid(1, &a, &b, &c, &d) != 0 && (c & bit_RDRND) != 0;
+  static const bool answer = [] {
+    unsigned a, b, c, d;
+    return __get_cpuid(1, &a, &b, &c, &d) != 0 && (c & bit_RDRND) != 0;
+  }();
+  return answer;
 }
 [[gnu::target("rdrnd")]] bool draw_32(uint32_t& word) { return _rdrand32_step(&word) != 0; }
 [[gnu::target("rdrnd")]] bool draw_64(uint64_t& word) {
