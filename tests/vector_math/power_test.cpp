@@ -344,6 +344,9 @@ TEST(Power, FlushMode) {
   const double negative = -5e-324;
   _efndSqrt(1, &negative, &r);
   EXPECT_TRUE(std::isnan(r));
+  const double minus_two = -2, least = 5e-324;
+  _efndPow(1, &minus_two, &least, &r);
+  EXPECT_TRUE(std::isnan(r));
   const double base = 1.9, exponent = -1100;
   _efndPow(1, &base, &exponent, &r);
   EXPECT_NEAR(r / std::pow(1.9, -1100), 1, 1e-14);

@@ -102,7 +102,8 @@ enum class Whole { no, odd, even };
 Whole whole_kind(double b) {
   if (!(magnitude(b) < 0x1p53)) return is_finite(b) ? Whole::even : Whole::no;
   const auto cut = static_cast<int64_t>(b);
-  if (static_cast<double>(cut) != b) return Whole::no;
+  // By the bits: where subnormal numbers are read as zeros they are no integers yet.
+  if (bits(static_cast<double>(cut)) != bits(b)) return Whole::no;
   return cut % 2 != 0 ? Whole::odd : Whole::even;
 }
 
@@ -273,20 +274,13 @@ struct Product {
   }
 };
 
-template <Slot slot, class General, class Real>
+template <Slot slot, class General, auto& own_functions, class Real>
 void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   constexpr bool is_double = std::is_same_v<Real, double>;
   if (b == 1) {
     if (n > 0) std::memmove(r, a, sizeof *r * static_cast<size_t>(n));
     return;
   }
-  const auto& own_functions = []() -> auto& {
-    if constexpr (is_double)
-      return own_functions_d;
-    else
-      return own_functions_s;
-  }
-  ();
   for (const auto& [exponent, kernels] : own_functions)
     if (b == exponent) return kernels[slot](n, a, r);
 
@@ -305,10 +299,12 @@ OZR_VECTOR_FUNCTION(d, Pow, kernel<Power<HighPower>>, kernel<Power<HighPower>>,
                     kernel<Power<FastPower>>, 43.34f, 46.08f, 27.17f)
 OZR_VECTOR_FUNCTION(s, Pow, kernel<Power<HighFloatPower>>, kernel<Power<HighFloatPower>>,
                     kernel<Power<FastFloatPower<false>>>, 24.59f, 24.87f, 11.64f)
-OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, HighPower>), (power_with_one<ha, HighPower>),
-                    (power_with_one<ep, FastPower>), 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloatPower>),
-                    (power_with_one<ha, HighFloatPower>),
-                    (power_with_one<ep, FastFloatPower<true>>), 23.96f, 24.01f, 11.64f)
+OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, HighPower, own_functions_d>),
+                    (power_with_one<ha, HighPower, own_functions_d>),
+                    (power_with_one<ep, FastPower, own_functions_d>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloatPower, own_functions_s>),
+                    (power_with_one<ha, HighFloatPower, own_functions_s>),
+                    (power_with_one<ep, FastFloatPower<true>, own_functions_s>), 23.96f, 24.01f,
+                    11.64f)
 
 }  // namespace ozr
