@@ -100,6 +100,17 @@ inline void store_parts(const V* part, Element* to) {
   }
 }
 
+/// Every step-th number from there on, as many as are present; the other lanes repeat the first.
+/// The pack is not put together in memory, where reading it whole would have to wait for its parts.
+template <class V>
+inline V load_present(const RealOf<V>* from, int step, int present) {
+  const auto at = [=](int lane) {
+    return load<RealOf<V>>(from + (lane < present ? lane : 0) * step);
+  };
+  if constexpr (lanes_of<V> == 2) return V{at(0), at(1)};
+  if constexpr (lanes_of<V> == 4) return V{at(0), at(1), at(2), at(3)};
+}
+
 /// The place of element i in input k. A single number is given as an array of copies.
 template <class Level>
 constexpr int32_t place_in(int k, int32_t i) {
@@ -170,10 +181,11 @@ inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
 }
 
 /// Computes the elements from i to n - 1. Not inlined itself: the compiler moves arithmetic across
-/// the writes of the control registers.
-template <class Level, class In, class Out, int inputs, int outputs>
-[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Arrays<In, Out, inputs, outputs> arrays,
-                                       int32_t i = 0) {
+/// the writes of the control registers. The pointers come one by one, in registers: for a single
+/// element the way through memory takes longer than its sum.
+template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
+[[gnu::noipa, gnu::flatten]] void walk(int32_t n, int32_t i, Pointers... pointers) {
+  const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
   using Real = typename ElementTraits<In>::Real;
   using V = PackOf<Real>;
   constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
@@ -211,7 +223,6 @@ template <class Level, class In, class Out, int inputs, int outputs>
       }
     }
   }
-  // The absent lanes of the last pack repeat its first element.
   for (; i < n; i += lanes) {
     const int present = n - i < lanes ? n - i : lanes;
     Group<V, inputs * in_parts, 1> x;
@@ -219,8 +230,7 @@ template <class Level, class In, class Out, int inputs, int outputs>
     for (int k = 0; k < inputs * in_parts; ++k) {
       const In* first = arrays.in[k / in_parts] + place_in<Level>(k / in_parts, i);
       const Real* from = reinterpret_cast<const Real*>(first) + k % in_parts;
-      for (int lane = 0; lane < lanes; ++lane)
-        x.pack[0][k][lane] = load<Real>(from + (lane < present ? lane : 0) * in_parts);
+      x.pack[0][k] = load_present<V>(from, in_parts, present);
     }
     unsigned marked = compute<Level>(x.pack[0], r);
     if constexpr (requires { Level::rest_singly; }) marked = ~0u;
@@ -247,36 +257,35 @@ constexpr Environment environment_of() {
 template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level>(n, Arrays<In, Out, 1, 1>{{a}, {r}});
+  walk<Level, In, Out, 1, 1>(n, 0, a, r);
 }
 
 template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, const In* b, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level>(n, Arrays<In, Out, 2, 1>{{a, b}, {r}});
+  walk<Level, In, Out, 2, 1>(n, 0, a, b, r);
 }
 
 template <class Level, class Real>
 void kernel(int32_t n, const Real* a, Real b, Real* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  const Real copies[4] = {b, b, b, b};
-  walk<Level>(n, Arrays<Real, Real, 2, 1>{{a, copies}, {r}});
+  const auto copies = all_lanes<PackOf<Real>>(b);
+  walk<Level, Real, Real, 2, 1>(n, 0, a, reinterpret_cast<const Real*>(&copies), r);
 }
 
 /// For functions that treat the elements behind the last whole block in their own way.
 template <class Level, class RestLevel, int block, class In, class Out>
 void kernel(int32_t n, const In* a, const In* b, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  const Arrays<In, Out, 2, 1> arrays = {{a, b}, {r}};
   const int32_t whole = n > 0 ? n - n % block : 0;
-  walk<Level>(whole, arrays);
-  walk<RestLevel>(n, arrays, whole);
+  walk<Level, In, Out, 2, 1>(whole, 0, a, b, r);
+  walk<RestLevel, In, Out, 2, 1>(n, whole, a, b, r);
 }
 
 template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, Out* r1, Out* r2) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level>(n, Arrays<In, Out, 1, 2>{{a}, {r1, r2}});
+  walk<Level, In, Out, 1, 2>(n, 0, a, r1, r2);
 }
 
 }  // namespace ozr
