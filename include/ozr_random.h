@@ -149,7 +149,8 @@ OZR_EXPORT int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, f
                                            float b, rsgsAbstractCallback* scallback);
 
 /* Saved streams go on where the saved one stood. A negative length says that the file's name ends
- * with a zero. Memory must hold __rsgGetStreamSize bytes. */
+ * with a zero. Memory must hold __rsgGetStreamSize bytes; that is negative where they are too many
+ * for memory. */
 OZR_EXPORT int32_t __rsgSaveStreamF(const rsgStreamState* stream, const char* fname,
                                     int32_t fnamelen);
 OZR_EXPORT int32_t __rsgLoadStreamF(rsgStreamState** stream, const char* fname, int32_t fnamelen);

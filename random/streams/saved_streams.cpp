@@ -199,11 +199,12 @@ int32_t __rsgGetStreamSize(const rsgStreamState* stream) {
                  static_cast<int64_t>(sizeof(ozr::SavedHeader));
   for (const rsgChunk* chunk = stream->chunks; chunk != nullptr; chunk = chunk->next)
     size += int64_t{chunk->size} + ozr::chunk_header_size;
-  return static_cast<int32_t>(size);
+  return size <= INT32_MAX ? static_cast<int32_t>(size) : ozr::in_memory.not_written;
 }
 
 int32_t __rsgSaveStreamM(const rsgStreamState* stream, char* memptr) {
-  if (!ozr::can_be_saved(stream)) return ozr::in_memory.not_written;
+  if (!ozr::can_be_saved(stream) || __rsgGetStreamSize(stream) < 0)
+    return ozr::in_memory.not_written;
   return ozr::save(stream, {nullptr, memptr, 0, ozr::in_memory});
 }
 

@@ -185,6 +185,13 @@ TEST(SavedStreams, RefuseWhatTheHeaderCannotTell) {
   EXPECT_EQ(__rsgSaveStreamM(stream, memory), -1200);
   EXPECT_EQ(memory[0], 0);
   EXPECT_EQ(__rsgSaveStreamF(stream, "/no/such/file", -1), -1102);
+
+  // Nothing is read from chunks that are too large together.
+  const Stream heavy(0x100000);
+  for (uint32_t id = 20; id < 23; ++id)
+    __rsgAddChunk(heavy, id, nullptr, ozr_serv_allocate(1, 128), 1500000000);
+  EXPECT_LT(__rsgGetStreamSize(heavy), 0);
+  EXPECT_EQ(__rsgSaveStreamM(heavy, memory), -1200);
 }
 
 // ---- Abstract streams ----
