@@ -1,13 +1,10 @@
-// The kernels of the complex functions. One serves all levels of a function:
+// The kernels of the complex functions of one argument. One serves all levels of a function:
 //
-//   OZR_ONE_KERNEL_FUNCTION(c, Pow, (complex_kernel<complex_power, "vcPow">), 1077.27f)
 //   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (packs<formulas::Cosh, complex_cosh, "vcCosh">), 503.15f)
 //
-// The first goes element by element through a function of one number. The second computes packs by
-// a formula and leaves to that function what the formula cannot finish.
-//
-// With a name, overflow is reported under it: an infinite part where every part of the arguments is
-// finite and not 0.
+// It computes packs by a formula and leaves to a function of one number what the formula cannot
+// finish. With a name, overflow is reported under it: an infinite part where every part of the
+// argument is finite and not 0.
 #pragma once
 
 #include <algorithm>
@@ -46,8 +43,6 @@ inline Element stored_form(Complex value) {
   }
   return r;
 }
-
-// ---- Packs ----
 
 template <Reach reach, class V>
 inline MaskOf<V> beyond(V x) {
@@ -95,44 +90,6 @@ struct ComplexLevel {
 template <class Formula, auto function, ReportName report = ReportName{}, class Element>
 void packs(int32_t n, const Element* a, Element* r) {
   kernel<ComplexLevel<Formula, function, report, Element>>(n, a, r);
-}
-
-// ---- Element by element ----
-
-/// The function's arguments are the elements behind the pointers, and a value that stands for all
-/// elements.
-template <auto function, ReportName report, class Element, class... Inputs>
-inline void walk_complex(int32_t n, const Element* a, const Element* b, Element* r,
-                         Inputs... inputs) {
-  const EnvironmentGuard<extended_environment> guard;
-  for (int32_t i = 0; i < n; ++i) {
-    const auto at = [i](auto input) {
-      if constexpr (std::is_pointer_v<decltype(input)>)
-        return input[i];
-      else
-        return input;
-    };
-    const bool all_plain = ((is_plain(at(inputs).re) && is_plain(at(inputs).im)) && ...);
-    const Element value = stored_form<Element>(function(Complex{at(inputs).re, at(inputs).im}...));
-    r[i] = value;
-    if (report.given() && all_plain && (is_infinite(value.re) || is_infinite(value.im)))
-      report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r, report.text);
-  }
-}
-
-template <auto function, ReportName report = ReportName{}, class Element>
-void complex_kernel(int32_t n, const Element* a, Element* r) {
-  walk_complex<function, report>(n, a, a, r, a);
-}
-
-template <auto function, ReportName report, class Element>
-void complex_kernel(int32_t n, const Element* a, const Element* b, Element* r) {
-  walk_complex<function, report>(n, a, b, r, a, b);
-}
-
-template <auto function, ReportName report, class Element>
-void complex_kernel(int32_t n, const Element* a, Element b, Element* r) {
-  walk_complex<function, report>(n, a, a, r, a, b);
 }
 
 }  // namespace ozr

@@ -25,10 +25,16 @@ void put_in_order(V x, V y, V greater, V lesser, V& re, V& im) {
   im = with_sign_of(y, select(left, greater, lesser));
 }
 
-struct FloatRoot {
-  using Real = float;
+struct RootOfAnyNumber {
   static constexpr Environment environment = extended_environment;
+  template <class Real>
+  static void special(Real x, Real y, Real& re, Real& im) {
+    const Complex root = complex_root({x, y});
+    re = static_cast<Real>(root.re), im = static_cast<Real>(root.im);
+  }
+};
 
+struct FloatRoot : RootOfAnyNumber {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     V greater, lesser;
@@ -42,16 +48,9 @@ struct FloatRoot {
     put_in_order(x, y, greater, lesser, re, im);
     return (greater == V{}) | magnitude_from(x, 0x7F800000) | magnitude_from(y, 0x7F800000);
   }
-  static void special(float x, float y, float& re, float& im) {
-    const Complex root = complex_root({x, y});
-    re = static_cast<float>(root.re), im = static_cast<float>(root.im);
-  }
 };
 
-struct DoubleRoot {
-  using Real = double;
-  static constexpr Environment environment = extended_environment;
-
+struct DoubleRoot : RootOfAnyNumber {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const V ax = magnitude(x);
@@ -70,10 +69,6 @@ struct DoubleRoot {
 
     const auto tiny = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-900); };
     return top_outside(s, top_of(0x1p-200), top_of(0x1p200)) | (test_tops(tiny, y) & (y != V{}));
-  }
-  static void special(double x, double y, double& re, double& im) {
-    const Complex root = complex_root({x, y});
-    re = root.re, im = root.im;
   }
 };
 
