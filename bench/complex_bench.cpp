@@ -6,19 +6,18 @@
 template <class Element, class Function>
 auto standard(Function function) {
   using Number = std::complex<decltype(Element::re)>;
-  return [=](Element x) {
-    const Number r = function(Number(x.re, x.im));
+  return [=](auto... x) -> decltype(function(Number(x.re, x.im)...), Element{}) {
+    const Number r = function(Number(x.re, x.im)...);
     return Element{r.real(), r.imag()};
   };
 }
 
-#define COMPLEX_ROWS(F, FUNCTION)                                                             \
-  bench::add<ozrComplexDouble>(                                                               \
-      "z" #F, ozr_efn_kernel_z##F##_ttab,                                                     \
-      standard<ozrComplexDouble>([](std::complex<double> x) { return FUNCTION(x); }), -3, 3); \
-  bench::add<ozrComplexFloat>(                                                                \
-      "c" #F, ozr_efn_kernel_c##F##_ttab,                                                     \
-      standard<ozrComplexFloat>([](std::complex<float> x) { return FUNCTION(x); }), -3, 3)
+#define ROWS_OF(F, ...)                                                         \
+  bench::add<ozrComplexDouble>("z" #F, ozr_efn_kernel_z##F##_ttab,              \
+                               standard<ozrComplexDouble>(__VA_ARGS__), -3, 3); \
+  bench::add<ozrComplexFloat>("c" #F, ozr_efn_kernel_c##F##_ttab,               \
+                              standard<ozrComplexFloat>(__VA_ARGS__), -3, 3)
+#define COMPLEX_ROWS(F, FUNCTION) ROWS_OF(F, []<class T>(std::complex<T> x) { return FUNCTION(x); })
 
 static const bool registered = [] {
   COMPLEX_ROWS(Exp, exp);
@@ -37,5 +36,6 @@ static const bool registered = [] {
   COMPLEX_ROWS(Acos, acos);
   COMPLEX_ROWS(Asin, asin);
   COMPLEX_ROWS(Atan, atan);
+  ROWS_OF(Pow, []<class T>(std::complex<T> a, std::complex<T> b) { return pow(a, b); });
   return true;
 }();

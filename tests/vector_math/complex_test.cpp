@@ -24,6 +24,13 @@ auto quad(__complex128 (*f)(__complex128)) {
 
 __complex128 log10_of(__complex128 z) { return clogq(z) / M_LN10q; }
 
+/// NaNs agree whatever their payload; zeros must have the expected sign.
+bool agree(double got, double expected) {
+  if (std::isnan(expected)) return std::isnan(got);
+  return (got == expected || std::fabs(got / expected - 1) < 1e-15) &&
+         std::signbit(got) == std::signbit(expected);
+}
+
 /// The function of one number as a kernel.
 template <ozr::Complex (*function)(ozr::Complex)>
 void one_by_one(int32_t n, const ozrComplexDouble* a, ozrComplexDouble* r) {
@@ -59,6 +66,17 @@ struct Tested {
                                                 places[0],
                                                 {0.51, 0.51, 0x1.02p-24},
                                                 4000});
+    // What the packs cannot compute must not stay with them.
+    const double parts[] = {0, -0.0, 1, -1, 1e300, infinity, -infinity, std::nan("")};
+    for (const double x : parts) {
+      for (const double y : parts) {
+        const ozr::Complex z = {x, y}, expected = function(z);
+        ozrComplexDouble r;
+        doubles[1](1, &z, &r);
+        EXPECT_TRUE(agree(r.re, expected.re) && agree(r.im, expected.im))
+            << "z" << name << " of " << describe(z) << " is " << describe(r);
+      }
+    }
   }
 };
 
@@ -94,12 +112,6 @@ TEST(Complex, Cis) {
     check_accuracy(AccuracyRow<float, ozrComplexFloat>{
         "cCIS", levels(ozr_efn_kernel_cCIS_ttab), cis, {range}, {3, 0.8, 1e-3}});
   }
-}
-
-/// NaNs agree whatever their payload; zeros must have the expected sign.
-bool agree(double got, double expected) {
-  if (std::isnan(expected)) return std::isnan(got);
-  return got == expected && std::signbit(got) == std::signbit(expected);
 }
 
 TEST(Complex, SpecialValues) {

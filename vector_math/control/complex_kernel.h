@@ -44,6 +44,8 @@ inline Element stored_form(Complex value) {
   return r;
 }
 
+// ---- Packs ----
+
 template <Reach reach, class V>
 inline MaskOf<V> beyond(V x) {
   using Real = RealOf<V>;
@@ -75,7 +77,7 @@ struct ComplexLevel {
       formula(x, y, re, im);
     else
       in_double(re, im, formula, x, y);
-    return beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y) | (re != re);
+    return beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y) | (re != re) | (im != im);
   }
 
   static int32_t special(Real x, Real y, Real& re, Real& im) {
