@@ -129,7 +129,11 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
 
   const bool few = n < 32 && view.nx < INT32_MAX && (task->flags & 3) == 0;
   if (few && in.asks_user() && !by_site) return interpolate_few_aside(in, n);
-  if (few) return interpolate_blocks(in, 0, n);
+  if (few) {
+    // Even without sites a search callback is asked, and the orders of a look-up are checked.
+    int64_t sorted_from = 0;
+    return interpolate_block(in, 0, std::max<int64_t>(n, 0), sorted_from);
+  }
   const int64_t threads = offered_threads(*threader);
   return threads > 1 && n >= least_parallel_sites
              ? interpolate_on_threads(in, n, threads, *threader)

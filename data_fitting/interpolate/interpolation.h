@@ -337,7 +337,7 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
   group.count = count, group.first = first, group.is_choice = false;
   group.site = in.sites.run(first, count, group.chosen);
 
-  if (in.sites.method == sorted_search && !in.sites.spread &&
+  if (count > 0 && in.sites.method == sorted_search && !in.sites.spread &&
       in.kind != SplineKind::quadratic_with_knots) {
     // Sorted sites are often so close that one cell holds all of them.
     int64_t cell;

@@ -46,18 +46,6 @@ int64_t correct_cell(int64_t nx, const T* x, int64_t k, T s) {
   return walk_down(x, k, s);
 }
 
-/// The cell of s, given x[low] <= s < x[high], by halving without branches: the next sites' halving
-/// overlaps with this one's.
-template <class T>
-int64_t halve(const T* x, int64_t low, int64_t high, T s) {
-  for (int64_t width = high - low; width > 1;) {
-    const int64_t half = width / 2;
-    low += x[low + half] <= s ? half : 0;
-    width -= half;
-  }
-  return low + 1;
-}
-
 template <class T, class Cell>
 void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
   const T first = search.x[0];
@@ -104,23 +92,38 @@ void peak_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cel
   }
 }
 
-/// Any partition: halves the breakpoints around the site's bin. The bins may belong to an earlier
-/// partition of the task; then the found cell does not hold the site, and all breakpoints are
-/// halved.
+/// Any partition: halves the breakpoints around the site's bin, for a group of sites at once: a
+/// number of steps of its own for every site would be guessed wrongly by the processor. The bins
+/// may belong to an earlier partition of the task; then the found cell does not hold the site, and
+/// all breakpoints are searched.
 template <class T, class Cell>
 void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  constexpr int64_t group = 16;
   const auto [nx, x] = std::pair(search.nx, search.x);
   const int64_t last_bin = bin_count(nx) - 1;
   const auto last = static_cast<uint64_t>(nx - 1);
-  for (int64_t i = 0; i < n; ++i) {
-    const T s = site[i];
-    const DFBin& bin = search.bins->bin[index_within((s - x[0]) * search.parameter, last_bin)];
-    const auto low = static_cast<int64_t>(std::min(bin.lower, last - 1));
-    const auto high = static_cast<int64_t>(std::min(bin.upper, last));
-    int64_t found = halve(x, low, high, s);
-    if (x[found - 1] > s || x[found] <= s)
-      found = s < x[0] ? 0 : s >= x[last] ? nx : halve(x, 0, nx - 1, s);
-    cell[i] = static_cast<Cell>(found);
+  for (; n > 0; n -= group, site += group, cell += group) {
+    const int64_t count = std::min(n, group);
+    int64_t low[group], width[group], widest = 0;
+    for (int64_t i = 0; i < count; ++i) {
+      const T bin = (site[i] - x[0]) * search.parameter;
+      const auto [lower, upper] = search.bins->bin[index_within(bin, last_bin)];
+      low[i] = static_cast<int64_t>(std::min(lower, last - 1));
+      width[i] = std::max<int64_t>(static_cast<int64_t>(std::min(upper, last)) - low[i], 0);
+      widest = std::max(widest, width[i]);
+    }
+    for (; widest > 1; widest -= widest / 2)
+      for (int64_t i = 0; i < count; ++i) {
+        const int64_t half = width[i] / 2;
+        low[i] += x[low[i] + half] <= site[i] ? half : 0;
+        width[i] -= half;
+      }
+    for (int64_t i = 0; i < count; ++i) {
+      int64_t found = low[i] + 1;
+      if (x[low[i]] > site[i] || x[found] <= site[i])
+        found = std::upper_bound(x, x + nx, site[i]) - x;
+      cell[i] = static_cast<Cell>(found);
+    }
   }
 }
 

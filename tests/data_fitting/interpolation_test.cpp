@@ -124,6 +124,8 @@ TYPED_TEST(Interpolation, StepsAndLookUp) {
   EXPECT_EQ(table.status, DF_NOT_A_BREAKPOINT);
   table({1, 2});
   EXPECT_EQ(table.status, DF_ONE_ORDER_ONLY);
+  table({});
+  EXPECT_EQ(table.status, DF_ONE_ORDER_ONLY);
   table.orders = {0, 1};
   table({1, 2});
   EXPECT_EQ(table.status, DF_VALUE_ONLY);
@@ -255,6 +257,21 @@ TYPED_TEST(Interpolation, OrderOfCallbacks) {
   EXPECT_EQ(spline(sites), std::vector<T>(5, -77));
   EXPECT_EQ(spline.status, -7);
   EXPECT_EQ(calls, (std::vector<Call>{{'l', 1}}));
+}
+
+TYPED_TEST(Interpolation, TakesNoSites) {
+  Request<TypeParam> spline({0, 1}, 2, 0, {0, 1});
+  spline.sitehint = DF_SORTED_SITES;
+  spline({});
+  EXPECT_EQ(spline.status, 0);
+  spline.search = [](const int64_t* n, const void*, int64_t*, uint32_t*, void*) {
+    calls.push_back({'s', *n});
+    return int32_t{-5};
+  };
+  calls.clear();
+  spline({});
+  EXPECT_EQ(spline.status, -5);
+  EXPECT_EQ(calls, (std::vector<Call>{{'s', 0}}));
 }
 
 TYPED_TEST(Interpolation, SharesOfThreads) {
