@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <quadmath.h>
 
+#include <complex>
+
 #include "support/vector_function.h"
 #include "vector_math/scalar/complex_functions.h"
 
@@ -100,6 +102,34 @@ TEST(Complex, Accuracy) {
   TESTED(Acos, complex_acos, cacosq);
   TESTED(Asin, complex_asin, casinq);
   TESTED(Atan, complex_atan, catanq);
+}
+
+TEST(Complex, AccuracyOfPowers) {
+  const auto power = [](std::array<long double, 2> a, std::array<long double, 2> b) {
+    const std::complex<long double> r =
+        std::pow(std::complex(a[0], a[1]), std::complex(b[0], b[1]));
+    return std::array{r.real(), r.imag()};
+  };
+  // Where no part comes near 0.
+  const std::vector<Range> place = {{1, 1.5}, {0.1, 0.2}, {0.5, 2}, {0.1, 0.2}};
+  check_accuracy(AccuracyRow<ozrComplexDouble>{
+      "zPow", levels(ozr_efn_kernel_zPow_ttab), power, place, {8, 8, 1e-15}});
+  const std::vector<Range> plane = {{-4, 4}, {-4, 4}, {-4, 4}, {-4, 4}};
+  check_accuracy(AccuracyRow<ozrComplexFloat>{
+      "cPow", levels(ozr_efn_kernel_cPow_ttab), power, plane, {0.51, 0.51, 1e-7}});
+}
+
+TEST(Complex, SpecialPowers) {
+  constexpr float inf = std::numeric_limits<float>::infinity();
+  const std::vector<SpecialCase<ozrComplexFloat>> cases = {
+      {{1, 2}, {3, -1}, {-27.436382f, 19.789310f}, 0},
+      {{1000, 1}, {20, 1}, {inf, inf}, EFN_STATUS_OVERFLOW},
+      {{1000, 1}, {20, 0}, {inf, inf}, 0},
+      {{1e-30f, 0}, {1, 0}, {1e-30f, 0}, 0},
+      {{0, 0}, {2, 1}, {0, -0.0f}, 0},
+  };
+  check_special_values("cPow", common_form(_efncPow), {1, 2}, {0.5, 1}, cases);
+  check_special_values("cPowx", common_form(_efncPowx), {1, 2}, {20, 1}, {cases[1]});
 }
 
 TEST(Complex, Cis) {

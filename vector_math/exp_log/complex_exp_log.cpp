@@ -8,35 +8,9 @@
 //   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i
 //   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
 #include "vector_math/control/complex_kernel.h"
+#include "vector_math/exp_log/complex_log.h"
 
 namespace ozr {
-namespace {
-
-/// ln |z| and the angle of z, or both times log10 e.
-template <bool decimal>
-struct Log {
-  static constexpr Reach reach[2] = {Reach::square, Reach::square};
-
-  template <class Numbers, class V = typename Numbers::Value>
-  static WidePair<V> of(V x, V y) {
-    const TwoPart<V> norm = exact_square(x) + exact_square(y);
-    const TwoPart<V> log = scaled(log_in_parts(norm)), angle = scaled(HighAngle::in_parts(y, x));
-    // Next to the unit circle the norm has lost too many digits.
-    const MaskOf<V> near_circle = magnitude(norm.high - 1.0) < 0x1p-40;
-    return {select<V>(near_circle, all_lanes<V>(default_nan<double>), 0.5 * value_of(log)),
-            with_sign_of(y, value_of(angle))};
-  }
-
-  template <class V>
-  static TwoPart<V> scaled(TwoPart<V> x) {
-    constexpr double log10_e = 0x1.BCB7B1526E50Ep-2, log10_e_low = 0x1.95355BAAAFAD3p-57;
-    if constexpr (!decimal) return x;
-    return ordered_sum(x.high, x.low) *
-           TwoPart<V>{all_lanes<V>(log10_e), all_lanes<V>(log10_e_low)};
-  }
-};
-
-}  // namespace
 
 OZR_VECTOR_FUNCTION(c, Exp, (packs<formulas::Exp, complex_exp, "vcExp">),
                     (packs<formulas::Exp, complex_exp, "vcExp">),
@@ -44,11 +18,13 @@ OZR_VECTOR_FUNCTION(c, Exp, (packs<formulas::Exp, complex_exp, "vcExp">),
 OZR_VECTOR_FUNCTION(z, Exp, (packs<formulas::Exp, complex_exp, "vzExp">),
                     (packs<formulas::Exp, complex_exp, "vzExp">),
                     (packs<formulas::Exp, complex_exp, "vzExp">), 56.82f, 83.48f, 56.82f)
-OZR_VECTOR_FUNCTION(c, Ln, (packs<Log<false>, complex_ln>), (packs<Log<false>, complex_ln>),
-                    (packs<Log<false>, complex_ln>), 35.41f, 47.15f, 23.69f)
-OZR_VECTOR_FUNCTION(z, Ln, (packs<Log<false>, complex_ln>), (packs<Log<false>, complex_ln>),
-                    (packs<Log<false>, complex_ln>), 81.58f, 105.55f, 51.74f)
-OZR_ONE_KERNEL_FUNCTION(c, Log10, (packs<Log<true>, complex_log10>), 605.21f)
-OZR_ONE_KERNEL_FUNCTION(z, Log10, (packs<Log<true>, complex_log10>), 569.61f)
+OZR_VECTOR_FUNCTION(c, Ln, (packs<ComplexLog<false>, complex_ln>),
+                    (packs<ComplexLog<false>, complex_ln>), (packs<ComplexLog<false>, complex_ln>),
+                    35.41f, 47.15f, 23.69f)
+OZR_VECTOR_FUNCTION(z, Ln, (packs<ComplexLog<false>, complex_ln>),
+                    (packs<ComplexLog<false>, complex_ln>), (packs<ComplexLog<false>, complex_ln>),
+                    81.58f, 105.55f, 51.74f)
+OZR_ONE_KERNEL_FUNCTION(c, Log10, (packs<ComplexLog<true>, complex_log10>), 605.21f)
+OZR_ONE_KERNEL_FUNCTION(z, Log10, (packs<ComplexLog<true>, complex_log10>), 569.61f)
 
 }  // namespace ozr

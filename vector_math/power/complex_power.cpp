@@ -1,38 +1,69 @@
-// a^b for complex numbers, b an array or one number. Overflow is reported where every part of a and
-// b is finite and not 0.
+// a^b = e^(b ln a) for complex numbers, b an array or one number. ln a and its product with b are
+// rounded, so that large powers lose digits.
+//
+// Overflow is reported where every part of a and b is finite and not 0.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   cPow: 0.5 at 0x1.357532p+1-0x1.056b5ap+1i, -0x1.404fe2p+0+0x1.5fc724p+1i
+//   zPow: 2.5 at 0x1.6c14610abdbcp+0+0x1.ce16acd193464p-4i,
+//     0x1.ef71109961812p+0+0x1.6fb90e13e42b6p-3i
 #include "vector_math/control/complex_kernel.h"
+#include "vector_math/exp_log/complex_log.h"
 
 namespace ozr {
 namespace {
 
-/// exponent_of(i) is the exponent of element i.
-template <ReportName name, class Element>
-void powers(int32_t n, const Element* a, const Element* b, Element* r, auto exponent_of) {
-  const EnvironmentGuard<extended_environment> guard;
-  for (int32_t i = 0; i < n; ++i) {
-    const Element x = a[i], y = exponent_of(i);
-    const Element power = stored_form<Element>(complex_power({x.re, x.im}, {y.re, y.im}));
-    r[i] = power;
-    const bool all_plain = is_plain(x.re) && is_plain(x.im) && is_plain(y.re) && is_plain(y.im);
-    if (all_plain && (is_infinite(power.re) || is_infinite(power.im)))
-      report_error(EFN_STATUS_OVERFLOW, i, a, b, r, r, name.text);
+template <ReportName report>
+struct Power {
+  static constexpr const char* name = report.text;
+  static constexpr Environment environment = extended_environment;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const auto power = [](auto x, auto y, auto u, auto v, auto& re, auto& im) {
+      using W = std::decay_t<decltype(re)>;
+      using Numbers = PairNumbers<W>;
+      const auto log = ComplexLog<false>::of<Numbers>(x, y);
+      const W exponent = u * log.re - v * log.im, angle = u * log.im + v * log.re;
+      const auto value = formulas::Exp::of<Numbers>(exponent, angle);
+      const auto far = beyond<Reach::exponent>(exponent) | beyond<Reach::angle>(angle);
+      re = select(far, all_lanes<W>(default_nan<double>), value.re), im = value.im;
+    };
+    if constexpr (std::is_same_v<RealOf<V>, double>)
+      power(x, y, u, v, re, im);
+    else
+      in_double(re, im, power, x, y, u, v);
+    constexpr int32_t infinity = top_of(std::numeric_limits<RealOf<V>>::infinity());
+    return beyond<Reach::square>(x) | beyond<Reach::square>(y) | magnitude_from(re, infinity) |
+           magnitude_from(im, infinity);
   }
-}
 
-template <ReportName name, class Element>
-void power(int32_t n, const Element* a, const Element* b, Element* r) {
-  powers<name>(n, a, b, r, [=](int32_t i) { return b[i]; });
-}
+  template <class Real>
+  static int32_t special(Real x, Real y, Real u, Real v, Real& re, Real& im) {
+    using Element =
+        std::conditional_t<std::is_same_v<Real, double>, ozrComplexDouble, ozrComplexFloat>;
+    const Element r = stored_form<Element>(complex_power({x, y}, {u, v}));
+    re = r.re, im = r.im;
+    const bool all_plain = is_plain(x) && is_plain(y) && is_plain(u) && is_plain(v);
+    return all_plain && (is_infinite(re) || is_infinite(im)) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+  }
+};
 
-template <ReportName name, class Element>
+template <ReportName report>
+struct PowerWithOne : Power<report> {
+  static constexpr bool one_second = true;
+};
+
+template <ReportName report, class Element>
 void power_with_one(int32_t n, const Element* a, Element b, Element* r) {
-  powers<name>(n, a, a, r, [=](int32_t) { return b; });
+  const Element copies[4] = {b, b, b, b};
+  kernel<PowerWithOne<report>>(n, a, copies, r);
 }
 
 }  // namespace
 
-OZR_ONE_KERNEL_FUNCTION(c, Pow, power<"vcPow">, 1077.27f)
-OZR_ONE_KERNEL_FUNCTION(z, Pow, power<"vzPow">, 1049.38f)
+OZR_ONE_KERNEL_FUNCTION(c, Pow, kernel<Power<"vcPow">>, 1077.27f)
+OZR_ONE_KERNEL_FUNCTION(z, Pow, kernel<Power<"vzPow">>, 1049.38f)
 OZR_ONE_KERNEL_FUNCTION(c, Powx, power_with_one<"vcPowx">, 1071.19f)
 OZR_ONE_KERNEL_FUNCTION(z, Powx, power_with_one<"vzPowx">, 1044.89f)
 
