@@ -1,11 +1,10 @@
 // Gamma(x) for doubles and floats.
 //
 //   Gamma(y) = e^(ln Gamma(y)) for y from 1 to 2, and products of the smaller factors to 16
-//   Gamma(a) = Y^(Y - 1/2) e^-Y e^D beyond, Y the nearest multiple of 16 and D the difference of
-//   the
-//              exponents in Stirling's series
+//   Gamma(a) = Y^(Y - 1/2) e^-Y e^D beyond, Y the nearest multiple of 16
 //   Gamma(-a) = -pi / (a sin(pi a) Gamma(a))
 //
+// D is the difference of the exponents of a and Y in Stirling's series.
 // With 64-bit significands the exponents, up to 45, leave the result its digits. Floats between 1/2
 // and 35 are e^(ln Gamma) in doubles.
 //

@@ -1,9 +1,9 @@
 // ln |Gamma(x)| for doubles and floats.
 //
-//   ln Gamma(x) = (x - 1) (x - 2) F(x),  F a polynomial on each quarter of a binade from 1/2 to
-//   1024
+//   ln Gamma(x) = (x - 1) (x - 2) F(x) below 4, F(x) from there on
 //
-// and Stirling's series beyond. Other arguments are finished one by one:
+// with F a polynomial on each eighth of a binade from 1/2 to 1024, and Stirling's series beyond.
+// Other arguments are finished one by one:
 //
 //   Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)),  Gamma(x) Gamma(1 - x) = pi / sin(pi x)
 //
