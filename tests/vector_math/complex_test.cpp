@@ -50,7 +50,8 @@ struct Tested {
     const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
                                          {{0.99999, 1.00001}, {1e-20, 1e-3}},
                                          {{1e-20, 1e-3}, {-1.00001, -0.99999}},
-                                         {{1e-30, 20}, {1e-30, 20}}};
+                                         {{1e-30, 20}, {1e-30, 20}},
+                                         {{1e100, 1e150}, {1e-150, 1e-100}}};
     DoubleKernel scalar[] = {one_by_one<function>, one_by_one<function>, one_by_one<function>};
     for (const auto& place : places) {
       check_accuracy(AccuracyRow<ozrComplexDouble>{
@@ -210,6 +211,7 @@ TEST(Complex, SpecialValues) {
       {"atanh", complex_atanh, {-0.0, nan}, {-0.0, nan}},
       {"atanh", complex_atanh, {nan, inf}, {0, pi / 2}},
       {"atanh", complex_atanh, {0.6, 0.8}, {0.34657359027997264, pi / 4}},
+      {"atanh", complex_atanh, {1e308, -1e308}, {5e-309, -pi / 2}},
       {"asin", complex_asin, {2, -0.0}, {pi / 2, -1.3169578969248168}},
       {"atan", complex_atan, {0, 2}, {pi / 2, 0.5493061443340549}},
   };

@@ -213,9 +213,12 @@ TEST(ExpLog, SpecialFloats) {
     check_special_values("sLog1p", kernel, 0.5f, log1p_ends);
 }
 
-/// Subnormal arguments keep their logarithms when the mode flushes them in arithmetic.
-TEST(ExpLog, SubnormalArgumentsInFlushMode) {
+/// When the mode flushes subnormal numbers in arithmetic, the smallest normal results keep their
+/// digits, and subnormal arguments their logarithms.
+TEST(ExpLog, EndsOfTheRangeInFlushMode) {
   const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  check_accuracy(AccuracyRow<double>{
+      DOUBLE_LEVELS(Exp), reference(expl), {{-708.39, -690}}, {4, 0.6, 0x1p-28}});
   const double x[] = {5e-324, 1e-310};
   double r[2];
   for (const auto kernel : ozr_efn_kernel_dLn_ttab) {

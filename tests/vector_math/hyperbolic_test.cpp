@@ -14,7 +14,8 @@ TEST(Hyperbolic, Accuracy) {
       {DOUBLE_LEVELS(Cosh), reference(coshl), {{-710, 710}}, {2, 0.8, 1e-10}},
       {DOUBLE_LEVELS(Cosh), reference(coshl), {{-1, 1}}, {2, 0.8, 1e-10}},
       {DOUBLE_LEVELS(Sinh), reference(sinhl), {{-710, 710}}, {2, 0.8, 1e-10}},
-      {DOUBLE_LEVELS(Sinh), reference(sinhl), {{-1, 1}}, {2, 1.3, 1e-10}},
+      {DOUBLE_LEVELS(Sinh), reference(sinhl), {{-1, 1}}, {2, 0.8, 1e-10}},
+      {DOUBLE_LEVELS(Sinh), reference(sinhl), {{-0.05, 0.05}}, {2, 0.8, 1e-10}},
       {DOUBLE_LEVELS(Sinh), reference(sinhl), {{1e-300, 1e-1}}, {2, 0.8, 1e-10}},
       {DOUBLE_LEVELS(Tanh), reference(tanhl), {{-22, 22}}, {2, 1, 1e-10}},
       {DOUBLE_LEVELS(Tanh), reference(tanhl), {{-1, 1}}, {2, 1, 1e-10}},
@@ -61,6 +62,20 @@ TEST(Hyperbolic, Bits) {
     test.function(1, &test.x, &r);
     EXPECT_EQ(r, test.r) << test.x;
   }
+}
+
+/// The smallest normal arguments are their own results when the mode flushes subnormal numbers.
+TEST(Hyperbolic, TinyArgumentsInFlushMode) {
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const double x = 0x1.dbd6d1ffd2f6cp-999;
+  for (const auto& table : {ozr_efn_kernel_dSinh_ttab, ozr_efn_kernel_dTanh_ttab,
+                            ozr_efn_kernel_dAsinh_ttab, ozr_efn_kernel_dAtanh_ttab})
+    for (int level = 0; level < 3; ++level) {
+      double r;
+      table[level](1, &x, &r);
+      EXPECT_EQ(r, x);
+    }
+  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 constexpr int domain = EFN_STATUS_ERRDOM, pole = EFN_STATUS_SING, overflow = EFN_STATUS_OVERFLOW;

@@ -15,9 +15,10 @@ TEST(InverseTrig, Accuracy) {
       {DOUBLE_LEVELS(Asin), reference(asinl), {{1e-300, 1e-3}}, {3, 1.2, 0x1p-29}},
       {DOUBLE_LEVELS(Acos), reference(acosl), {{-1, 1}}, {3, 1.2, 1e-9}},
       {DOUBLE_LEVELS(Acos), reference(acosl), {{0.999, 1}}, {3, 1.2, 1e-9}},
-      {DOUBLE_LEVELS(Atan), reference(atanl), {{-10, 10}}, {4, 0.8, 2.5e-9}},
+      {DOUBLE_LEVELS(Atan), reference(atanl), {{-10, 10}}, {3.3, 0.8, 2.5e-9}},
+      {DOUBLE_LEVELS(Atan), reference(atanl), {{1, 1.01}}, {3.3, 0.8, 2.5e-9}},
       {DOUBLE_LEVELS(Atan), reference(atanl), {{1e-300, 1e300}}, {4, 0.8, 2.5e-9}},
-      {DOUBLE_LEVELS(Atan2), reference(atan2l), {{-1, 1}, {-1, 1}}, {4, 0.8, 2.5e-9}},
+      {DOUBLE_LEVELS(Atan2), reference(atan2l), {{-1, 1}, {-1, 1}}, {3, 0.8, 2.5e-9}},
       {DOUBLE_LEVELS(Atan2),
        reference(atan2l),
        {{1e-150, 1e150}, {1e-150, 1e150}},
@@ -33,6 +34,16 @@ TEST(InverseTrig, Accuracy) {
   };
   for (const auto& row : double_rows) check_accuracy(row);
   for (const auto& row : float_rows) check_accuracy(row);
+
+  // Next to the smallest normal numbers nothing may get lost when the mode flushes smaller ones.
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  check_accuracy(AccuracyRow<double>{DOUBLE_LEVELS(Atan2),
+                                     reference(atan2l),
+                                     {{1e-307, 1e-285}, {1e-307, 1e-285}},
+                                     {3, 0.8, 2.5e-9}});
+  check_accuracy(AccuracyRow<float>{
+      FLOAT_LEVELS(Atan2), reference(atan2l), {{2e-38, 1e-28}, {2e-38, 1e-28}}, {3.5, 0.9, 3e-4}});
+  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 TEST(InverseTrig, Bits) {

@@ -46,18 +46,19 @@ inline Element stored_form(Complex value) {
 
 // ---- Packs ----
 
+/// Where a formula might overflow on the way, or lose the rounding errors of its smallest products.
 template <Reach reach, class V>
 inline MaskOf<V> beyond(V x) {
   using Real = RealOf<V>;
   constexpr bool wide = std::is_same_v<Real, double>;
   constexpr double exponent = wide ? 350 : 88, angle = 90112;
-  constexpr double square = wide ? 0x1p400 : std::numeric_limits<float>::max();
+  constexpr double square = wide ? 0x1p250 : std::numeric_limits<float>::max();
   constexpr double end = reach == Reach::exponent ? exponent
                          : reach == Reach::angle  ? angle
                                                   : square;
   const MaskOf<V> far = magnitude_from(x, top_of(static_cast<Real>(end)));
-  if constexpr (reach != Reach::square || !wide) return far;
-  const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-400); };
+  if constexpr (!wide || reach == Reach::exponent) return far;
+  const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-250); };
   return far | (test_tops(small, x) & (x != V{}));
 }
 

@@ -3,7 +3,6 @@
 // A level of a function is a record of static members:
 //
 //   struct ExpHigh {
-//     using Real = double;
 //     static constexpr const char* name = "vdExp";              // errors are reported under it
 //     template <class V> static MaskOf<V> ordinary(V x, V& r);  // the formula; answers the lanes
 //                                                               // that it cannot finish
@@ -20,8 +19,7 @@
 //                                             elements
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
-//   static constexpr bool rest_singly           where all elements behind the last block go there
-//   too
+//   static constexpr bool rest_singly  where all elements behind the last block go there too
 #pragma once
 
 #include <cstdint>
@@ -223,8 +221,8 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
       }
     }
   }
-  for (; i < n; i += lanes) {
-    const int present = n - i < lanes ? n - i : lanes;
+  for (int present; i < n; i += present) {
+    present = n - i < lanes ? n - i : lanes;
     Group<V, inputs * in_parts, 1> x;
     V r[outputs * out_parts];
     for (int k = 0; k < inputs * in_parts; ++k) {

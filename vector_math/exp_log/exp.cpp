@@ -27,7 +27,7 @@ namespace ozr {
 namespace {
 
 /// e^x where 2^m is a normal number. A level's `exp` multiplies by the power whose encoding it
-/// gets.
+/// gets, and does so last: smaller terms of the smallest results would be flushed.
 template <class Level, class V>
 V ordinary_exp(V x) {
   const auto [t, k] = reduce<Level::split>(x);
@@ -52,9 +52,9 @@ struct ExpFast {
                                               0};
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | power);
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0));
     const V p = 0.5 * t * t + t;
-    return s * p + s;
+    return (s * p + s) * from_bits<V>(power);
   }
   static double exp_of_nan(double x) { return quieted(x); }
 };
@@ -65,9 +65,9 @@ struct ExpLow {
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
     constexpr double c2 = 0.49999999999998135, c3 = 0.16666671248624326, c4 = 0.041666679394326736;
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | power);
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0));
     const V p = ((c4 * t + c3) * t + c2) * t * t + t;
-    return s * p + s;
+    return (s * p + s) * from_bits<V>(power);
   }
   static double exp_of_nan(double x) { return quieted(x); }
 };
@@ -88,7 +88,6 @@ struct ExpHigh {
 
 template <class Level>
 struct DoubleExp {
-  using Real = double;
   static constexpr const char* name = "vdExp";
 
   template <class V>
@@ -128,7 +127,6 @@ int32_t float_status(float x) {
 }
 
 struct FloatExpFast {
-  using Real = float;
   static constexpr const char* name = "vsExp";
   static constexpr Reduction<float> split = {0, 1.4426950216293335f, 0x1.8p23f, 0.6931471824645996f,
                                              0};
@@ -169,7 +167,6 @@ struct FloatExpFast {
 /// What the low- and high-accuracy levels share beyond the reduction.
 template <class Level>
 struct FloatExp {
-  using Real = float;
   static constexpr const char* name = "vsExp";
 
   template <class V>

@@ -120,7 +120,6 @@ struct Expm1High {
 
 template <class Level>
 struct DoubleExpm1 {
-  using Real = double;
   static constexpr const char* name = "vdExpm1";
 
   template <class V>
@@ -192,7 +191,6 @@ struct FloatExpm1Fast {
 
 template <class Level>
 struct FloatExpm1 {
-  using Real = float;
   static constexpr const char* name = "vsExpm1";
 
   template <class V>

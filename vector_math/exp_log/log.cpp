@@ -132,7 +132,6 @@ struct LogHigh {
 
 template <class Base, template <class> class Level>
 struct DoubleLog {
-  using Real = double;
   static constexpr const char* name = Base::name;
   static constexpr Environment environment = Level<Base>::environment;
 
@@ -267,7 +266,6 @@ struct FloatLog10 {
 
 template <class Base, class Level>
 struct FloatLog {
-  using Real = float;
   static constexpr const char* name = Base::name;
 
   template <class V>

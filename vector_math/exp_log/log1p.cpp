@@ -172,7 +172,6 @@ struct DoubleFarScheme {
 
 template <class Level>
 struct DoubleLog1p {
-  using Real = double;
   static constexpr const char* name = "vdLog1p";
 
   template <class V>
@@ -256,7 +255,6 @@ struct FloatFarScheme {
 
 template <class Level>
 struct FloatLog1p {
-  using Real = float;
   static constexpr const char* name = "vsLog1p";
 
   template <class V>

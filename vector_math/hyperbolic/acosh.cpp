@@ -22,7 +22,6 @@ namespace {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
 struct Low {
-  using Real = double;
   static constexpr const char* name = "vdAcosh";
 
   template <class V>
@@ -46,7 +45,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
   static constexpr const char* name = "vdAcosh";
 
   template <class V>
@@ -87,7 +85,6 @@ constexpr float float_infinity = std::numeric_limits<float>::infinity();
 constexpr float ln2 = 0.693147182f;
 
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = "vsAcosh";
 
   template <class V>
@@ -103,7 +100,6 @@ struct FloatHigh {
 };
 
 struct FloatFast {
-  using Real = float;
   static constexpr const char* name = "vsAcosh";
 
   /// ln(y 2^shift)

@@ -23,7 +23,6 @@ namespace {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
 struct Low {
-  using Real = double;
   static constexpr const char* name = "vdAsinh";
 
   /// ln y with the reduced argument in two parts.
@@ -66,7 +65,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
   static constexpr const char* name = "vdAsinh";
 
   template <class V>
@@ -107,7 +105,6 @@ constexpr float ln2 = 0.693147182f;
 
 /// Infinities and NaNs come back bit for bit, and so do other elements that are their own result.
 struct FloatLow {
-  using Real = float;
   static constexpr const char* name = "vsAsinh";
 
   /// ln(y 2^shift)
@@ -136,7 +133,6 @@ struct FloatLow {
 };
 
 struct FloatFast {
-  using Real = float;
   static constexpr const char* name = "vsAsinh";
 
   template <class V>
@@ -162,7 +158,6 @@ struct FloatFast {
 };
 
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = "vsAsinh";
 
   template <class V>

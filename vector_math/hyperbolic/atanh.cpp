@@ -30,7 +30,6 @@ int32_t special_atanh(Real x, Real& r) {
 }
 
 struct Low {
-  using Real = double;
   static constexpr const char* name = "vdAtanh";
 
   template <class V>
@@ -64,7 +63,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
   static constexpr const char* name = "vdAtanh";
 
   template <class V>
@@ -98,7 +96,6 @@ struct High {
 
 template <class Level>
 struct FloatAtanh {
-  using Real = float;
   static constexpr const char* name = "vsAtanh";
 
   template <class V>

@@ -75,7 +75,6 @@ struct High {
 
 template <class Level>
 struct DoubleCosh {
-  using Real = double;
   static constexpr const char* name = "vdCosh";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -125,7 +124,6 @@ struct FloatLow {
 
 template <class Level>
 struct FloatCosh {
-  using Real = float;
   static constexpr const char* name = "vsCosh";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -135,7 +133,6 @@ struct FloatCosh {
 };
 
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = "vsCosh";
 
   template <class V>

@@ -8,7 +8,7 @@
 // 0. Arguments near the overflow are finished by e^|x| / 2 alone. Results take the sign of x.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dSinh: low 1.7 at 0x1.977a01373a35ep-1, high 1.3 at -0x1.77bcf93907f8p-8
+//   dSinh: low 1.8 at -0x1.cc434f5fa3c4p-9, high 0.75 at -0x1.485e9fe05c85cp-1
 //   sSinh: low 1.8 at 0x1.87bbfp-2, high 0.65 at 0x1.3c06d8p+0, fastest 2^-13.6 at
 //     0x1.62f358p-2
 #include <limits>
@@ -35,7 +35,6 @@ int32_t special_sinh(Real x, double overflow_from, Real& r) {
 constexpr double overflow_from = 710.47586007394398;
 
 struct Low {
-  using Real = double;
   static constexpr const char* name = "vdSinh";
 
   template <class V>
@@ -58,7 +57,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
   static constexpr const char* name = "vdSinh";
 
   template <class V>
@@ -84,18 +82,16 @@ struct High {
                    up_low;
     // Where the leading parts nearly cancel, their difference comes first: it is exact there.
     const V far = (tail - down) + up, near = tail + (up - down);
-    const V value = select<V>(magnitude_from(x, 0x3FCFACFC), far, near);
-    // Next to 0 a series serves, for all elements of a pack or none.
-    const MaskOf<V> not_tiny = magnitude_from(x, 0x3FA1EB85);
-    if (lane_bits(not_tiny) == 0) {
+    r = select<V>(magnitude_from(x, 0x3FCFACFC), far, near);
+    const MaskOf<V> small = y < 0.035;
+    if (lane_bits(small) != 0) {
       const V w = y * y;
-      r = with_sign_of(
-          x,
+      const V series =
           (horner(w, 0.00019841961890127818, 0.0083333333279312482, 0.16666666666666793) * w) * y +
-              y);
-    } else {
-      r = with_sign_of(x, value);
+          y;
+      r = select(small, series, r);
     }
+    r = with_sign_of(x, r);
     return negated(y < 708.4018337446123);  // beyond, the inverse is no normal number
   }
 
@@ -147,7 +143,6 @@ struct FloatLow {
 
 template <class Level>
 struct FloatSinh {
-  using Real = float;
   static constexpr const char* name = "vsSinh";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -159,7 +154,6 @@ struct FloatSinh {
 
 /// Cubics around the steps of ln 2 / 16; from 16 ln 2 on, those of one binade and a power of two.
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = "vsSinh";
 
   template <class V>

@@ -23,8 +23,6 @@ V finished(V x, V value) {
 }
 
 struct High {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = smaller(magnitude(x), all_lanes<V>(20));
@@ -37,7 +35,8 @@ struct High {
     const TwoPart<V> slope = ordered_sum(k2, p * t);
     const auto [slope_high, slope_rest] = halve(slope.high);
     const V slope_low = slope.low + slope_rest;
-    const auto [t_high, t_low] = halve(t);
+    // Of the smallest t no part may be flushed.
+    const V t_high = select<V>(ax < 0x1p-900, t, halve(t).high), t_low = t - t_high;
     const V product = slope_high * t_high;
     const V product_low = (slope_low * t_low + t_low * slope_high) + t_high * slope_low;
     const auto [k0, k1] = columns_from(rows, 0);
@@ -47,8 +46,6 @@ struct High {
 };
 
 struct Low {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = smaller(magnitude(x), all_lanes<V>(20));
@@ -60,7 +57,6 @@ struct Low {
 /// Floats widen to doubles, and the polynomial takes |x| itself.
 template <auto& table, int log2_parts, int degree>
 struct FloatLevel {
-  using Real = float;
   static constexpr double first = log2_parts == 4 ? 0.0302734375 : 0.109375;
 
   template <class V>

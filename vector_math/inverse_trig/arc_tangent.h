@@ -18,6 +18,7 @@ inline V short_arc(V t) {
   return (odd * z + even) * t;
 }
 
+/// With t added last, which keeps the errors of the sums small.
 template <class V>
 inline V long_arc(V t) {
   const V z = t * t, w = z * z, u = w * w;
@@ -28,8 +29,9 @@ inline V long_arc(V t) {
   const V q1 = horner(u, -0.0011535851065971401, -0.025751168869183702, -0.052386340991051356,
                       -0.090909006476844134, -0.33333333333331111);
   const V q0 = horner(u, 0.0038271503181785626, 0.034008742858839917, 0.058771423690440742,
-                      0.11111110634359174, 1.0);
-  return ((q3 * z + q2) * w + (q1 * z + q0)) * t;
+                      0.11111110634359174) *
+               u;
+  return ((q3 * z + q2) * w + (q1 * z + q0)) * t + t;
 }
 
 /// Points c near which high accuracy reduces a ratio: c, arctan c in two parts, and a mask for what
@@ -47,11 +49,11 @@ inline constexpr double arc_points[5][4] = {
 /// The angle of (b, a), a the ordinate, for any two doubles. It never fails.
 double angle_of(double a, double b);
 
-// ---- The levels of the angle of (b, a), for magnitudes from 2^-1020 to 2^993 ----
+// ---- The levels of the angle of (b, a), for magnitudes from a level's `lowest` to 2^993 ----
 
-template <class V>
+template <class Level, class V>
 inline MaskOf<V> outside_angle_range(V a, V b) {
-  return any_magnitude_outside(0x00300000, 0x7DFFFFFF, a, b);
+  return any_magnitude_outside(top_of(Level::lowest), 0x7DFFFFFF, a, b);
 }
 
 /// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).
@@ -70,6 +72,7 @@ inline V wide_reciprocal_estimate(V x) {
 }
 
 struct FastAngle {
+  static constexpr double lowest = 0x1p-1020;
   template <class V>
   static V angle(V a, V b) {
     const V far = magnitude(a), near = magnitude(b);
@@ -83,6 +86,7 @@ struct FastAngle {
 };
 
 struct LowAngle {
+  static constexpr double lowest = 0x1p-1020;
   template <class V>
   static V angle(V a, V b) {
     const V far = magnitude(a), near = magnitude(b);
@@ -94,6 +98,7 @@ struct LowAngle {
 };
 
 struct HighAngle {
+  static constexpr double lowest = 0x1p-960;  // below, rounding errors may be flushed
   template <class V>
   static V angle(V a, V b) {
     return with_sign_of(a, value_of(in_parts(a, b)));

@@ -168,7 +168,6 @@ struct High {
 
 template <class Level>
 struct DoubleAcos {
-  using Real = double;
   static constexpr const char* name = "vdAcos";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -179,7 +178,6 @@ struct DoubleAcos {
 
 template <class Level>
 struct DoubleAsin {
-  using Real = double;
   static constexpr const char* name = "vdAsin";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -246,7 +244,6 @@ struct FloatAcosHigh {
 
 template <class Level>
 struct FloatAcos {
-  using Real = float;
   static constexpr const char* name = "vsAcos";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -263,7 +260,6 @@ V halved(V w) {
 
 /// Elements that this level cannot finish include NaNs, which it gives back bit for bit.
 struct FloatAcosFast {
-  using Real = float;
   static constexpr const char* name = "vsAcos";
 
   template <class V>
@@ -287,7 +283,6 @@ struct FloatAcosFast {
 /// For |x| >= 1/2 the root of z comes once, and the sum is doubled with its sign.
 template <class Level>
 struct FloatAsin {
-  using Real = float;
   static constexpr const char* name = "vsAsin";
 
   template <class V>

@@ -10,7 +10,7 @@
 // excepted; nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAtan: low 3.8 at -0x1.09d72e4284a58p+0, high 0.74 at -0x1.8cf9abd9093dep+1, fastest
+//   dAtan: low 3.1 at 0x1.0042e9d7be481p+0, high 0.74 at -0x1.8cf9abd9093dep+1, fastest
 //     2^-28.6 at -0x1.3958d86816f4p-3
 //   sAtan: low 3.2 at 0x1.037p+0, high 0.89 at -0x1.671786p+0, fastest 2^-12.4 at
 //     -0x1.10019p+0
@@ -28,7 +28,6 @@ constexpr double pi_2 = 1.5707963267948966;
 constexpr float pi_2_f = 1.57079637f;
 
 struct Fast {
-  using Real = double;
   static constexpr const char* name = "vdAtan";
 
   template <class V>
@@ -45,8 +44,6 @@ struct Fast {
 };
 
 struct Low {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
@@ -57,8 +54,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
@@ -86,8 +81,6 @@ MaskOf<V> from_one(V ax) {
 }
 
 struct FloatFast {
-  using Real = float;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
@@ -102,7 +95,6 @@ struct FloatFast {
 };
 
 struct FloatLow {
-  using Real = float;
   static constexpr const char* name = "vsAtan";
 
   template <class V>
@@ -121,8 +113,6 @@ struct FloatLow {
 };
 
 struct FloatHigh {
-  using Real = float;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x), one = all_lanes<V>(1);

@@ -1,17 +1,18 @@
 // The levels of the angle of (b, a) for floats, shared by the arc tangent of two arguments and the
-// arguments of complex numbers. Both magnitudes lie between 2^-125 and 2^123.
+// arguments of complex numbers, for magnitudes from a level's `lowest` to 2^123.
 #pragma once
 
 #include "vector_math/inverse_trig/arc_tangent.h"
 
 namespace ozr {
 
-template <class V>
+template <class Level, class V>
 inline MaskOf<V> outside_float_angle_range(V a, V b) {
-  return any_magnitude_outside(0x01000000, 0x7CFFFFFF, a, b);
+  return any_magnitude_outside(top_of(Level::lowest), 0x7CFFFFFF, a, b);
 }
 
 struct FastFloatAngle {
+  static constexpr float lowest = 0x1p-125f;
   template <class V>
   static V angle(V a, V b) {
     const V far = magnitude(a), near = magnitude(b);
@@ -28,6 +29,7 @@ struct FastFloatAngle {
 };
 
 struct LowFloatAngle {
+  static constexpr float lowest = 0x1p-125f;
   template <class V>
   static V angle(V a, V b) {
     const V far = magnitude(a), near = magnitude(b);
@@ -42,6 +44,7 @@ struct LowFloatAngle {
 };
 
 struct HighFloatAngle {
+  static constexpr float lowest = 0x1p-100f;  // below, a difference may be flushed
   template <class V>
   static V angle(V a, V b) {
     constexpr float pi_high = 3.14159393f, pi_low = -1.27951569e-06f;

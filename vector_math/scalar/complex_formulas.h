@@ -38,6 +38,7 @@ struct ExtendedNumbers {
   static double rounded_product(Wide a, Wide b) { return static_cast<double>(a * b); }
 
   static Wide wide(double x) { return x; }
+  static Wide multiple(double power_of_two, double x) { return Extended{x} * power_of_two; }
   static Wide half(Wide x) { return x * 0.5; }
   static Wide square(Wide x) { return x * x; }
   static Wide sum(double a, double b) { return Extended{a} + b; }
@@ -45,6 +46,7 @@ struct ExtendedNumbers {
   static Wide quotient(Wide a, Wide b) { return b == 0 ? 0 : a / b; }
   static Wide select(bool mask, Wide yes, Wide no) { return mask ? yes : no; }
   static double rounded(Wide x) { return static_cast<double>(x); }
+  static double rounded_multiple(double power_of_two, Wide x) { return rounded(power_of_two * x); }
   static Wide log1p(Wide x) { return extended_log1p(x); }
   /// The angle of (x, y) for y >= 0.
   static Wide angle(Wide y, Wide x) { return extended_angle(y, x); }
@@ -105,6 +107,7 @@ struct PairNumbers {
   }
 
   static Wide wide(V x) { return {x, V{}}; }
+  static Wide multiple(double power_of_two, V x) { return {power_of_two * x, V{}}; }
   static Wide half(Wide x) { return {0.5 * x.high, 0.5 * x.low}; }
   static Wide square(Wide x) {
     const Wide s = exact_square(x.high);
@@ -123,6 +126,7 @@ struct PairNumbers {
     return {ozr::select(mask, yes.high, no.high), ozr::select(mask, yes.low, no.low)};
   }
   static V rounded(Wide x) { return value_of(x); }
+  static V rounded_multiple(double power_of_two, Wide x) { return power_of_two * rounded(x); }
   static Wide log1p(Wide x) {
     const TwoPart<V> y = exact_sum(all_lanes<V>(1), x.high);
     return log_in_parts<V>({y.high, y.low + x.low});
@@ -164,7 +168,7 @@ inline Ellipse<typename Numbers::Wide> ellipse_through(V a, V b) {
 }
 
 /// How far the packs take a part of the argument: that of exponentials, that of an angle's
-/// functions, or one that is squared, which may not be too small either.
+/// functions, or one that is squared.
 enum class Reach { exponent, angle, square };
 
 // Each formula is a record with the reach of its two parts. A NaN leaves an element over.
@@ -253,10 +257,10 @@ struct Atanh {
     using Wide = typename Numbers::Wide;
     const V one = all_lanes<V>(1), a = magnitude(x), b = magnitude(y);
     const Wide bb = Numbers::square(Numbers::wide(b)), rest = Numbers::sum(one, -a);
-    const Wide ratio = Numbers::quotient(Numbers::wide(4.0 * a), Numbers::square(rest) + bb);
-    const Wide angle = Numbers::angle(Numbers::wide(2.0 * b), rest * Numbers::sum(one, a) + -bb);
-    return {with_sign_of(x, 0.25 * Numbers::rounded(Numbers::log1p(ratio))),
-            with_sign_of(y, 0.5 * Numbers::rounded(angle))};
+    const Wide ratio = Numbers::quotient(Numbers::multiple(4, a), Numbers::square(rest) + bb);
+    const Wide angle = Numbers::angle(Numbers::multiple(2, b), rest * Numbers::sum(one, a) + -bb);
+    return {with_sign_of(x, Numbers::rounded_multiple(0.25, Numbers::log1p(ratio))),
+            with_sign_of(y, Numbers::rounded_multiple(0.5, angle))};
   }
 };
 

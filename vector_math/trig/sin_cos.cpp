@@ -62,7 +62,6 @@ MaskOf<V> too_far(V counted) {
 
 template <Wave wave>
 struct Fast {
-  using Real = double;
   static constexpr const char* name = wave == Wave::sine ? "vdSin" : "vdCos";
 
   template <class V>
@@ -113,7 +112,6 @@ int32_t by_all_bits(double x, double& r) {
 
 template <Wave wave>
 struct Low {
-  using Real = double;
   static constexpr const char* name = Fast<wave>::name;
   static constexpr int block = 16;
 
@@ -140,7 +138,6 @@ struct Low {
 
 template <Wave wave>
 struct High {
-  using Real = double;
   static constexpr const char* name = Fast<wave>::name;
   static constexpr int block = wave == Wave::cosine ? 4 : 8;
 
@@ -175,7 +172,6 @@ int32_t any_float(float x, float& r) {
 constexpr int32_t float_limit = 0x461C4000;  // 10000
 
 struct FloatSineFast {
-  using Real = float;
   static constexpr const char* name = "sSin_LA";
 
   template <class V>
@@ -191,7 +187,6 @@ struct FloatSineFast {
 };
 
 struct FloatSineLow {
-  using Real = float;
   static constexpr const char* name = "sSin_LA";
   static constexpr int block = 8;
 
@@ -209,7 +204,6 @@ struct FloatSineLow {
 
 /// A NaN passes through the formula, and does not send its block to the routine.
 struct FloatCosineFast {
-  using Real = float;
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
@@ -225,7 +219,6 @@ struct FloatCosineFast {
 };
 
 struct FloatCosineLow {
-  using Real = float;
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
@@ -244,7 +237,6 @@ struct FloatCosineLow {
 /// The half turns are counted in floats; what is left, and its sine, are doubles.
 template <Wave wave>
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = wave == Wave::sine ? "sSin_HA" : "sCos_HA";
   static constexpr int block = 16;
 

@@ -40,7 +40,6 @@ void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
 }
 
 struct Fast {
-  using Real = double;
   static constexpr const char* name = "dSinCos_LA";
   static constexpr Environment environment = {.sse = SseRegister::untouched};
 
@@ -64,7 +63,6 @@ struct Fast {
 };
 
 struct Low {
-  using Real = double;
   static constexpr const char* name = "dSinCos_LA";
   static constexpr int block = 4;
 
@@ -93,7 +91,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
   static constexpr const char* name = "dSinCos_HA";
   static constexpr int block = 4;
 
@@ -116,7 +113,6 @@ Rounded<V> float_quarters(V x) {
 }
 
 struct FloatFast {
-  using Real = float;
   static constexpr const char* name = "sSinCos_LA";
 
   template <class V>
@@ -135,7 +131,6 @@ struct FloatFast {
 };
 
 struct FloatLow {
-  using Real = float;
   static constexpr const char* name = "sSinCos_LA";
   static constexpr int block = 8;
 
@@ -157,7 +152,6 @@ struct FloatLow {
 };
 
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = "sSinCos_HA";
   static constexpr int block = 8;
 
@@ -197,8 +191,7 @@ struct Cis : Level {
   static MaskOf<V> ordinary(V x, V& re, V& im) {
     return Level::ordinary(x, im, re);
   }
-  using Real = typename Level::Real;
-  static void special(Real x, Real& re, Real& im) { Level::special(x, im, re); }
+  static void special(auto x, auto& re, auto& im) { Level::special(x, im, re); }
 };
 
 }  // namespace

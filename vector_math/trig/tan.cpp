@@ -39,7 +39,6 @@ V quotient(V p, V q, BitsOf<V> quarters, V x) {
 /// The level of so many parts of pi/2, and its P and Q.
 template <class Level>
 struct Rational {
-  using Real = double;
   static constexpr const char* name = "dTan_LA";
   static constexpr int block = 2;
 
@@ -83,7 +82,6 @@ struct Low {
 };
 
 struct High {
-  using Real = double;
   static constexpr const char* name = "dTan_HA";
   static constexpr int block = 2;
   static constexpr Environment environment = {.x87 = 0x300};
@@ -115,7 +113,6 @@ struct High {
 // ---- Floats ----
 
 struct FloatFast {
-  using Real = float;
   static constexpr const char* name = "sTan_LA";
 
   template <class V>
@@ -132,7 +129,6 @@ struct FloatFast {
 };
 
 struct FloatLow {
-  using Real = float;
   static constexpr const char* name = "sTan_LA";
   static constexpr int block = 4;
 
@@ -152,7 +148,6 @@ struct FloatLow {
 };
 
 struct FloatHigh {
-  using Real = float;
   static constexpr const char* name = "sTan_HA";
   static constexpr int block = 4;
 
