@@ -347,4 +347,21 @@ TEST(InterpolationOnQuasiUniformPartitions, FirstBreakpointBelongsToTheFirstPiec
   EXPECT_EQ(spline({0}), std::vector<double>{3});
 }
 
+TEST(InterpolationOfCallersWith64BitIntegers, CountsMoreThanTwoBillionBreakpoints) {
+  const double ends[] = {0, 2147483646}, sites[] = {-1, 0.5, 2147483645.5, 3e9};
+  DFTask1D* task = nullptr;
+  ozr_df_kernel_dNewTask1D(&task, 2147483647, ends, DF_UNIFORM, 0, nullptr, 0, 1);
+  const int64_t orders[] = {0, 1};
+  double r[4];
+  int64_t cells[4];
+  EXPECT_EQ(ozr_df_kernel_dDFInterpolate1D(task, DF_WANT_CELLS, 0, 4, sites, 0, 2, orders, nullptr,
+                                           r, 0, cells, record<'x', 0>, nullptr, record<'x', 0>,
+                                           nullptr, record<'x', 0>, nullptr, nullptr, nullptr,
+                                           &test::serial_threader),
+            0);
+  EXPECT_EQ(std::vector<int64_t>(cells, cells + 4),
+            (std::vector<int64_t>{0, 1, 2147483646, 2147483647}));
+  ozr_df_kernel_DeleteTask(&task);
+}
+
 }  // namespace
