@@ -1,6 +1,5 @@
 // Values and derivatives of a task's splines at any sites.
 #include <atomic>
-#include <utility>
 
 #include "data_fitting/interpolate/interpolation.h"
 #include "data_fitting/task_search/search_methods.h"
@@ -39,18 +38,6 @@ int32_t interpolate_on_threads(const Interpolation<T>& in, int64_t n, int64_t th
   if (failure < 0 || done == n) return failure;
   done = launch(done, block_sites, (n - done) / block_sites);
   return failure < 0 ? failure.load() : interpolate_blocks(in, done, n);
-}
-
-/// Few sites, of whose results none arrives when a callback fails.
-template <class T>
-int32_t interpolate_few_aside(Interpolation<T> in, int64_t n) {
-  const int64_t count = in.view.functions * n * in.orders.count();
-  NearScratch<T, 1024> scratch;
-  T* const r = std::exchange(in.results.r, scratch.take(count));
-  if (in.results.r == nullptr) return DF_NO_MEMORY;
-  const int32_t status = interpolate_blocks(in, 0, n);
-  if (status >= 0) std::copy_n(in.results.r, std::max<int64_t>(count, 0), r);
-  return status;
 }
 
 /// One site of one function with up to three powers: nothing is allocated, and no thread asked for.
@@ -125,10 +112,10 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
   const int64_t slots = in.orders.count();
   const bool by_site = rhint == DF_BY_FUNCTION || rhint == DF_SEPARATE_ARRAYS;
   if (!by_site && rhint != DF_DEFAULT_LAYOUT && rhint != DF_INTERLEAVED) return DF_BAD_RHINT;
+  in.all_or_none = !by_site;
   in.results = by_site ? Results<T>::by_site(r, n, slots) : Results<T>::by_slot(r, n, slots);
 
   const bool few = n < 32 && view.nx < INT32_MAX && (task->flags & 3) == 0;
-  if (few && in.asks_user() && !by_site) return interpolate_few_aside(in, n);
   if (few) {
     // Even without sites a search callback is asked, and the orders of a look-up are checked.
     int64_t sorted_from = 0;

@@ -47,6 +47,7 @@ template <class T>
 struct Results {
   T* r;
   int64_t function, site, slot;
+  int64_t first = 0;  // the site whose results stand first
 
   static Results by_slot(T* r, int64_t sites, int64_t slots) {
     return {r, slots * sites, 1, sites};
@@ -54,7 +55,9 @@ struct Results {
   static Results by_site(T* r, int64_t sites, int64_t slots) {
     return {r, slots * sites, slots, 1};
   }
-  T& at(int64_t f, int64_t i, int64_t k) const { return r[f * function + i * site + k * slot]; }
+  T& at(int64_t f, int64_t i, int64_t k) const {
+    return r[f * function + (i - first) * site + k * slot];
+  }
 };
 
 struct UserPieces {
@@ -74,6 +77,7 @@ struct Interpolation {
   Results<T> results;
   void* cell;                      // null when the cells aren't wanted
   std::array<UserPieces, 3> user;  // left of the partition, inside, and right of it
+  bool all_or_none = false;        // of a block's results, when a callback fails
 
   T breakpoint(int64_t i) const {
     return view.uniform ? static_cast<T>(i) * step + view.x[0] : view.x[i];
@@ -105,12 +109,13 @@ struct SiteGroup {
 template <class T, class Compute>
 void store_results(const Interpolation<T>& in, const SiteGroup<T>& group, int64_t f, int64_t slot,
                    Compute compute) {
+  if (group.is_choice) {
+    for (int64_t i = 0; i < group.count; ++i) in.results.at(f, group.place[i], slot) = compute(i);
+    return;
+  }
   const int64_t stride = in.results.site;
-  T* const r = &in.results.at(f, group.is_choice ? 0 : group.first, slot);
-  if (group.is_choice)
-    for (int64_t i = 0; i < group.count; ++i) r[group.place[i] * stride] = compute(i);
-  else
-    for (int64_t i = 0; i < group.count; ++i) r[i * stride] = compute(i);
+  T* const r = &in.results.at(f, group.first, slot);
+  for (int64_t i = 0; i < group.count; ++i) r[i * stride] = compute(i);
 }
 
 /// The breakpoint on which a site lies, or -1. On a uniform partition it may miss it by rounding.
@@ -250,24 +255,37 @@ int32_t evaluate(const Interpolation<T>& in, const SiteGroup<T>& group) {
   return DF_OK;
 }
 
+/// The results of a few sites, in memory of their own until they are copied to their places.
+template <class T>
+struct OwnResults {
+  int64_t sites, count;
+  NearScratch<T, 1024> memory;
+  Results<T> results;
+
+  OwnResults(const Interpolation<T>& in, int64_t sites) : sites(sites) {
+    const int64_t slots = in.orders.count();
+    const bool is_too_much = __builtin_mul_overflow(sites * slots, in.view.functions, &count);
+    results = Results<T>::by_site(is_too_much ? nullptr : memory.take(count), sites, slots);
+  }
+  template <class Place>
+  void copy(const Interpolation<T>& in, Place place) const {
+    for (int64_t f = 0; f < in.view.functions; ++f)
+      for (int64_t i = 0; i < sites; ++i)
+        for (int64_t k = 0; k < in.orders.count(); ++k)
+          in.results.at(f, place(i), k) = results.at(f, i, k);
+  }
+};
+
 /// One call for all sites of the group and all functions. Results that the callback doesn't write
 /// are 0; whatever it answers, they are taken over.
 template <class T>
 int32_t ask_user(const Interpolation<T>& in, const SiteGroup<T>& group, const UserPieces& user) {
-  const int64_t n = group.count, slots = in.orders.count(), functions = in.view.functions;
-  NearScratch<T, 1024> scratch;
-  int64_t needed;
-  if (__builtin_mul_overflow(n * slots, functions, &needed)) return DF_NO_MEMORY;
-  T* const r = scratch.take(needed);
-  if (r == nullptr) return DF_NO_MEMORY;
-  std::fill_n(r, needed, T(0));
-  const int64_t count = n;  // a callback that writes to it changes this copy only
-  const int32_t status = user.callback(&count, group.piece, group.site, r, user.params);
-  const auto answers = Results<T>::by_site(r, n, slots);
-  for (int64_t f = 0; f < functions; ++f)
-    for (int64_t i = 0; i < n; ++i)
-      for (int64_t k = 0; k < slots; ++k)
-        in.results.at(f, group.place_of(i), k) = answers.at(f, i, k);
+  OwnResults<T> own(in, group.count);
+  if (own.results.r == nullptr) return DF_NO_MEMORY;
+  std::fill_n(own.results.r, own.count, T(0));
+  const int64_t count = group.count;  // a callback that writes to it changes this copy only
+  const int32_t status = user.callback(&count, group.piece, group.site, own.results.r, user.params);
+  own.copy(in, [&](int64_t i) { return group.place_of(i); });
   return status;
 }
 
@@ -326,12 +344,28 @@ int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t
   return status;
 }
 
+/// The same for a caller who gets all results of these sites or, when a callback fails, none.
+template <class T>
+int32_t interpolate_aside(const Interpolation<T>& in, int64_t first, int64_t count,
+                          int64_t& sorted_from) {
+  OwnResults<T> own(in, count);
+  if (own.results.r == nullptr) return DF_NO_MEMORY;
+  Interpolation<T> aside = in;
+  aside.results = own.results;
+  aside.results.first = first;
+  const int32_t status = interpolate_with_user(aside, first, count, sorted_from);
+  if (status >= 0) own.copy(in, [=](int64_t i) { return first + i; });
+  return status;
+}
+
 /// The sites from `first` on, at most a block. sorted_from is where a sorted search goes on. The
 /// status is the last one of what was called, or the first negative one.
 template <class T>
 int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t count,
                           int64_t& sorted_from) {
-  if (in.asks_user()) return interpolate_with_user(in, first, count, sorted_from);
+  if (in.asks_user())
+    return in.all_or_none ? interpolate_aside(in, first, count, sorted_from)
+                          : interpolate_with_user(in, first, count, sorted_from);
 
   SiteGroup<T> group;
   group.count = count, group.first = first, group.is_choice = false;

@@ -257,6 +257,15 @@ TYPED_TEST(Interpolation, OrderOfCallbacks) {
   EXPECT_EQ(spline(sites), std::vector<T>(5, -77));
   EXPECT_EQ(spline.status, -7);
   EXPECT_EQ(calls, (std::vector<Call>{{'l', 1}}));
+
+  // What the others have written does not arrive.
+  spline.left = nullptr, spline.right = record<'r', -8>;
+  for (const size_t n : {5, 40}) {
+    std::vector<T> more(n - 1, 0.5);
+    more.push_back(9);
+    EXPECT_EQ(spline(more), std::vector<T>(n, -77));
+    EXPECT_EQ(spline.status, -8);
+  }
 }
 
 TYPED_TEST(Interpolation, TakesNoSites) {
