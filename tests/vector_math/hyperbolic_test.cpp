@@ -141,7 +141,7 @@ TEST(Hyperbolic, SpecialFloats) {
                                         {nan, nan, 0}});
     check_special_values<float, float>(
         "sTanh", ozr_efn_kernel_sTanh_ttab[level], 0.5f,
-        {{-0.0f, -0.0f, 0}, {-infinity, -1, 0}, {1e30f, 1, 0}, {nan, nan, 0}});
+        {{-0.0f, -0.0f, 0}, {-infinity, -1, 0}, {1e30f, 1, 0}, {from_bits(0x7F801234u), nan, 0}});
     const float below_one = level == 2 ? default_nan : from_bits(0x7FFFFFFFu);
     check_special_values<float, float>("sAcosh", ozr_efn_kernel_sAcosh_ttab[level], 5.0f,
                                        {{1, 0, 0},
@@ -159,6 +159,29 @@ TEST(Hyperbolic, SpecialFloats) {
                                         {infinity, default_nan, domain},
                                         {nan, nan, 0}});
   }
+}
+
+/// High accuracy reports in the order of the elements, the other levels first what lies beyond the
+/// poles.
+TEST(Hyperbolic, OrderOfReports) {
+  static std::vector<int> order;
+  _efnSetErrorCallBack([](efnErrorContext* context) {
+    order.push_back(context->index);
+    return 0;
+  });
+  const double a[] = {1, 2, 0.5, -1};
+  const float b[] = {1, 2, 0, 0, 0, 0, 0, -1};
+  double r[4];
+  float s[8];
+  for (int level = 0; level < 3; ++level) {
+    order.clear();
+    ozr_efn_kernel_dAtanh_ttab[level](4, a, r);
+    EXPECT_EQ(order, level == 1 ? (std::vector{0, 1, 3}) : (std::vector{1, 0, 3}));
+    order.clear();
+    ozr_efn_kernel_sAtanh_ttab[level](8, b, s);
+    EXPECT_EQ(order, (std::vector{1, 0, 7}));
+  }
+  _efnClearErrorCallBack();
 }
 
 }  // namespace

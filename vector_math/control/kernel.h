@@ -19,7 +19,9 @@
 //                                             elements
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
-//   static constexpr bool rest_singly  where all elements behind the last block go there too
+//   static constexpr bool rest_singly         where all elements behind the last block go there too
+//   static constexpr int32_t reported_last    the status that is reported behind the others of its
+//                                             group of elements
 #pragma once
 
 #include <cstdint>
@@ -125,6 +127,15 @@ inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
   (std::make_index_sequence<inputs>(), std::make_index_sequence<outputs>());
 }
 
+template <class Level, class In, class Out, int inputs, int outputs>
+inline void report_element(int32_t status, int32_t i,
+                           const Arrays<In, Out, inputs, outputs>& arrays) {
+  constexpr int last_input = requires { Level::one_second; }
+  ? 0 : inputs - 1;
+  report_error(status, i, arrays.in[0], arrays.in[last_input], arrays.out[0],
+               arrays.out[outputs - 1], Level::name);
+}
+
 /// Finishes the marked lanes of a group that begins at element i, in their order. The results of
 /// the group are stored already; its arguments come along, since the arrays may have been
 /// overwritten.
@@ -134,6 +145,7 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
                                                const Group<V, parts, packs>& arguments) {
   using Real = RealOf<V>;
   constexpr int lanes = lanes_of<V>, result_parts = outputs * parts_of<Out>;
+  unsigned late = 0;
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
     Real x[parts], r[result_parts];
@@ -150,13 +162,18 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
     } else {
       const int32_t status = spread(finish, x, r);
       store_results();
-      if (status != EFN_STATUS_OK) {
-        constexpr int last_input = requires { Level::one_second; }
-        ? 0 : inputs - 1;
-        report_error(status, i + lane, arrays.in[0], arrays.in[last_input], arrays.out[0],
-                     arrays.out[outputs - 1], Level::name);
+      if constexpr (requires { Level::reported_last; } && packs > 1) {
+        if (status == Level::reported_last) {
+          late |= 1u << lane;
+          continue;
+        }
       }
+      if (status != EFN_STATUS_OK) report_element<Level>(status, i + lane, arrays);
     }
+  }
+  if constexpr (requires { Level::reported_last; }) {
+    for (; late != 0; late &= late - 1)
+      report_element<Level>(Level::reported_last, i + std::countr_zero(late), arrays);
   }
 }
 

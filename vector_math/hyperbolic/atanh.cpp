@@ -31,6 +31,7 @@ int32_t special_atanh(Real x, Real& r) {
 
 struct Low {
   static constexpr const char* name = "vdAtanh";
+  static constexpr int32_t reported_last = EFN_STATUS_SING;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -97,6 +98,7 @@ struct High {
 template <class Level>
 struct FloatAtanh {
   static constexpr const char* name = "vsAtanh";
+  static constexpr int32_t reported_last = EFN_STATUS_SING;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {

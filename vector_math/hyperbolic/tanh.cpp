@@ -71,7 +71,7 @@ struct FloatLevel {
           return with_sign_of(y, p);
         },
         x);
-    r = select<V>(x == x, r, x);
+    r = select<V>(x == x, r, x * 1.0f);  // a NaN quieted
   }
 };
 
