@@ -58,10 +58,22 @@ MaskOf<V> too_far(V counted) {
   return all_lanes<V>(wave == Wave::cosine ? 0x1p23 : 0x1p24) < magnitude(counted);
 }
 
+/// An element by itself, whatever its size.
+template <Wave wave, class Real>
+struct Single {
+  static int32_t special(Real x, Real& r) {
+    int32_t status = EFN_STATUS_OK;
+    if (not_finite(x, r, status)) return status;
+    const auto [sine, cosine] = sine_cosine(x);
+    r = static_cast<Real>(wave == Wave::sine ? sine : cosine);
+    return EFN_STATUS_OK;
+  }
+};
+
 // ---- The fastest level: degree 9, absolute error 6e-9 ----
 
 template <Wave wave>
-struct Fast {
+struct Fast : Single<wave, double> {
   static constexpr const char* name = wave == Wave::sine ? "vdSin" : "vdCos";
 
   template <class V>
@@ -74,14 +86,6 @@ struct Fast {
                        -0.1666665955042783);
     r = flip_sign((p * z) * t + t, sign);
     return too_far<wave>(counted);
-  }
-
-  static int32_t special(double x, double& r) {
-    int32_t status = EFN_STATUS_OK;
-    if (not_finite(x, r, status)) return status;
-    const auto [sine, cosine] = sine_cosine(x);
-    r = wave == Wave::sine ? sine : cosine;
-    return EFN_STATUS_OK;
   }
 };
 
@@ -160,18 +164,9 @@ struct High {
 
 // ---- Floats ----
 
-template <Wave wave>
-int32_t any_float(float x, float& r) {
-  int32_t status = EFN_STATUS_OK;
-  if (not_finite(x, r, status)) return status;
-  const auto [sine, cosine] = sine_cosine(x);
-  r = static_cast<float>(wave == Wave::sine ? sine : cosine);
-  return EFN_STATUS_OK;
-}
-
 constexpr int32_t float_limit = 0x461C4000;  // 10000
 
-struct FloatSineFast {
+struct FloatSineFast : Single<Wave::sine, float> {
   static constexpr const char* name = "sSin_LA";
 
   template <class V>
@@ -183,10 +178,9 @@ struct FloatSineFast {
     r = flip_sign(p * (t * z) + t, sign);
     return magnitude_from(x, 0x48800000);  // 2^18: up to there n times the first part is exact
   }
-  static int32_t special(float x, float& r) { return any_float<Wave::sine>(x, r); }
 };
 
-struct FloatSineLow {
+struct FloatSineLow : Single<Wave::sine, float> {
   static constexpr const char* name = "sSin_LA";
   static constexpr int block = 8;
 
@@ -199,11 +193,10 @@ struct FloatSineLow {
     r = flip_sign(p * t + t, sign);
     return magnitude_from(x, float_limit + 1);
   }
-  static int32_t special(float x, float& r) { return any_float<Wave::sine>(x, r); }
 };
 
 /// A NaN passes through the formula, and does not send its block to the routine.
-struct FloatCosineFast {
+struct FloatCosineFast : Single<Wave::cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
@@ -215,10 +208,9 @@ struct FloatCosineFast {
     r = flip_sign((z * (-0.16612919f + z * 0.007656545f)) * t + t, sign);
     return all_lanes<V>(10000) < magnitude(x);
   }
-  static int32_t special(float x, float& r) { return any_float<Wave::cosine>(x, r); }
 };
 
-struct FloatCosineLow {
+struct FloatCosineLow : Single<Wave::cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
@@ -231,12 +223,11 @@ struct FloatCosineLow {
     r = flip_sign(p * t + t, sign);
     return all_lanes<V>(10000) < magnitude(x);
   }
-  static int32_t special(float x, float& r) { return any_float<Wave::cosine>(x, r); }
 };
 
 /// The half turns are counted in floats; what is left, and its sine, are doubles.
 template <Wave wave>
-struct FloatHigh {
+struct FloatHigh : Single<wave, float> {
   static constexpr const char* name = wave == Wave::sine ? "sSin_HA" : "sCos_HA";
   static constexpr int block = 16;
 
@@ -256,7 +247,6 @@ struct FloatHigh {
     r = flip_sign(sine, n.integer << 31);
     return magnitude_from(x, float_limit + 1);
   }
-  static int32_t special(float x, float& r) { return any_float<wave>(x, r); }
 };
 
 }  // namespace

@@ -20,14 +20,17 @@
 namespace ozr {
 namespace {
 
+/// What the levels of a precision share.
 template <class Real>
-int32_t any_sine_cosine(Real x, Real& sine, Real& cosine) {
-  int32_t status = EFN_STATUS_OK;
-  if (not_finite(x, sine, status)) return cosine = sine, status;
-  const auto both = sine_cosine(x);
-  sine = static_cast<Real>(both.sine), cosine = static_cast<Real>(both.cosine);
-  return EFN_STATUS_OK;
-}
+struct Level {
+  static int32_t special(Real x, Real& sine, Real& cosine) {
+    int32_t status = EFN_STATUS_OK;
+    if (not_finite(x, sine, status)) return cosine = sine, status;
+    const auto both = sine_cosine(x);
+    sine = static_cast<Real>(both.sine), cosine = static_cast<Real>(both.cosine);
+    return EFN_STATUS_OK;
+  }
+};
 
 /// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
 /// before.
@@ -39,7 +42,7 @@ void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
   cosine = flip_sign(select(odd, st, ct), (quarters + 1) << to_sign);
 }
 
-struct Fast {
+struct Fast : Level<double> {
   static constexpr const char* name = "dSinCos_LA";
   static constexpr Environment environment = {.sse = SseRegister::untouched};
 
@@ -57,12 +60,9 @@ struct Fast {
     cosine = ca * ct - sa * st;
     return magnitude_from(x, 0x40FF4000);  // 128000
   }
-  static int32_t special(double x, double& sine, double& cosine) {
-    return any_sine_cosine(x, sine, cosine);
-  }
 };
 
-struct Low {
+struct Low : Level<double> {
   static constexpr const char* name = "dSinCos_LA";
   static constexpr int block = 4;
 
@@ -85,12 +85,9 @@ struct Low {
     sine = flip_sign(sine, bits(x));
     return magnitude_from(x, 0x40FF4001);
   }
-  static int32_t special(double x, double& sine, double& cosine) {
-    return any_sine_cosine(x, sine, cosine);
-  }
 };
 
-struct High {
+struct High : Level<double> {
   static constexpr const char* name = "dSinCos_HA";
   static constexpr int block = 4;
 
@@ -99,9 +96,6 @@ struct High {
     const auto both = sine_cosine_in_parts(x);
     sine = value_of(both.sine), cosine = value_of(both.cosine);
     return magnitude_from(x, 0x40F60000);  // 90112
-  }
-  static int32_t special(double x, double& sine, double& cosine) {
-    return any_sine_cosine(x, sine, cosine);
   }
 };
 
@@ -112,7 +106,7 @@ Rounded<V> float_quarters(V x) {
   return round_by_adding(x * 0.636619747f, 0x1.8p23f);
 }
 
-struct FloatFast {
+struct FloatFast : Level<float> {
   static constexpr const char* name = "sSinCos_LA";
 
   template <class V>
@@ -125,12 +119,9 @@ struct FloatFast {
     by_quarter(n.integer, st, ct, sine, cosine);
     return magnitude_from(x, 0x48000000);  // 2^17: up to there n times the first part is exact
   }
-  static int32_t special(float x, float& sine, float& cosine) {
-    return any_sine_cosine(x, sine, cosine);
-  }
 };
 
-struct FloatLow {
+struct FloatLow : Level<float> {
   static constexpr const char* name = "sSinCos_LA";
   static constexpr int block = 8;
 
@@ -146,12 +137,9 @@ struct FloatLow {
     by_quarter(n.integer, st, ct, sine, cosine);
     return magnitude_from(x, 0x461C4001);  // beyond 10000
   }
-  static int32_t special(float x, float& sine, float& cosine) {
-    return any_sine_cosine(x, sine, cosine);
-  }
 };
 
-struct FloatHigh {
+struct FloatHigh : Level<float> {
   static constexpr const char* name = "sSinCos_HA";
   static constexpr int block = 8;
 
@@ -179,19 +167,16 @@ struct FloatHigh {
     by_quarter(n.integer, st, ct, sine, cosine);
     return magnitude_from(x, 0x461C4001);
   }
-  static int32_t special(float x, float& sine, float& cosine) {
-    return any_sine_cosine(x, sine, cosine);
-  }
 };
 
 /// cos x + i sin x. Nothing is reported.
-template <class Level>
-struct Cis : Level {
+template <class SineCosine>
+struct Cis : SineCosine {
   template <class V>
   static MaskOf<V> ordinary(V x, V& re, V& im) {
-    return Level::ordinary(x, im, re);
+    return SineCosine::ordinary(x, im, re);
   }
-  static void special(auto x, auto& re, auto& im) { Level::special(x, im, re); }
+  static void special(auto x, auto& re, auto& im) { SineCosine::special(x, im, re); }
 };
 
 }  // namespace

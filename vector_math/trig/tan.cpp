@@ -22,12 +22,15 @@ namespace {
 constexpr double p3 = -0.12828347040957438, p5 = 0.002805918241169989, p7 = -7.483634966612065e-06;
 constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00020844804422038708;
 
+/// What the levels of a precision share.
 template <class Real>
-int32_t any_tangent(Real x, Real& r) {
-  int32_t status = EFN_STATUS_OK;
-  if (!not_finite(x, r, status)) r = static_cast<Real>(tangent(x));
-  return status;
-}
+struct AnyTangent {
+  static int32_t special(Real x, Real& r) {
+    int32_t status = EFN_STATUS_OK;
+    if (!not_finite(x, r, status)) r = static_cast<Real>(tangent(x));
+    return status;
+  }
+};
 
 template <class V>
 V quotient(V p, V q, BitsOf<V> quarters, V x) {
@@ -38,7 +41,7 @@ V quotient(V p, V q, BitsOf<V> quarters, V x) {
 
 /// The level of so many parts of pi/2, and its P and Q.
 template <class Level>
-struct Rational {
+struct Rational : AnyTangent<double> {
   static constexpr const char* name = "dTan_LA";
   static constexpr int block = 2;
 
@@ -52,7 +55,6 @@ struct Rational {
     r = quotient(t * Level::numerator(z), Level::denominator(z), n.integer, x);
     return magnitude_from(x, 0x40FF4001);
   }
-  static int32_t special(double x, double& r) { return any_tangent(x, r); }
 };
 
 struct Fast {
@@ -81,7 +83,7 @@ struct Low {
   }
 };
 
-struct High {
+struct High : AnyTangent<double> {
   static constexpr const char* name = "dTan_HA";
   static constexpr int block = 2;
   static constexpr Environment environment = {.x87 = 0x300};
@@ -107,12 +109,11 @@ struct High {
     r = flip_sign(r, (n.integer << 63) ^ bits(x));
     return magnitude_from(x, 0x40FF4000);
   }
-  static int32_t special(double x, double& r) { return any_tangent(x, r); }
 };
 
 // ---- Floats ----
 
-struct FloatFast {
+struct FloatFast : AnyTangent<float> {
   static constexpr const char* name = "sTan_LA";
 
   template <class V>
@@ -125,10 +126,9 @@ struct FloatFast {
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
     return magnitude_from(x, 0x48000000);  // 2^17: up to there n times the first part is exact
   }
-  static int32_t special(float x, float& r) { return any_tangent(x, r); }
 };
 
-struct FloatLow {
+struct FloatLow : AnyTangent<float> {
   static constexpr const char* name = "sTan_LA";
   static constexpr int block = 4;
 
@@ -144,10 +144,9 @@ struct FloatLow {
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
     return magnitude_from(x, 0x461C4001);  // beyond 10000
   }
-  static int32_t special(float x, float& r) { return any_tangent(x, r); }
 };
 
-struct FloatHigh {
+struct FloatHigh : AnyTangent<float> {
   static constexpr const char* name = "sTan_HA";
   static constexpr int block = 4;
 
@@ -167,7 +166,6 @@ struct FloatHigh {
     r = flip_sign(r, (n.integer << 31) ^ bits(x));
     return magnitude_from(x, 0x461C4001);
   }
-  static int32_t special(float x, float& r) { return any_tangent(x, r); }
 };
 
 }  // namespace
