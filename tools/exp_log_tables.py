@@ -21,9 +21,8 @@ exp.table('2^(j/64) cut to 44 fraction bits, and the rest.', 'double', 'exp2_par
           [split(power(j, 64), lambda x: cut_to_grid(x, 44)) for j in range(64)])
 exp.table('t = 2^(j/128) cut to a float, and (2^(j/128) - t) / t.', 'float', 'exp2_relative_128f',
           [relative_rest(power(j, 128), cut(power(j, 128), 24), 'float') for j in range(128)])
-exp.table('t = 2^(j/64) as a double, and (2^(j/64) - t) / t.', 'double', 'exp2_relative_64',
-          [relative_rest(power(j, 64), rounded(power(j, 64), 'double'), 'double')
-           for j in range(64)])
+exp.table('2^(j/64) as a double, and the rest.', 'double', 'exp2_nearest_64',
+          [split(power(j, 64), lambda x: rounded(x, 'double')) for j in range(64)])
 exp.table('2^(j/128) rounded to 25 fraction bits, and the rest.', 'double', 'exp2_split_128',
           [split(power(j, 128), lambda x: to_grid(x, 25)) for j in range(128)])
 exp.table('2^(j/64) rounded to 11 fraction bits, and the rest.', 'float', 'exp2_split_64f',

@@ -11,8 +11,6 @@ def parts(x):
     return split(x, lambda y: rounded(y, 'double'))
 
 
-tables.table('2^(j/64).', 'double', 'exp2_64', [parts(mpf(2) ** (mpf(j) / 64)) for j in range(64)])
-
 
 def log_row(i):
     r = nearest(1 / (1 + mpf(i) / 128), 11)

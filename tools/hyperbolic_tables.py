@@ -102,8 +102,6 @@ tables.table('Polynomials of degree 6 through tanh, from 1/8 on in quarters of b
 
 # ---- Hyperbolic sine and cosine ----
 
-tables.table('2^(j/64) as a double, and the rest.', 'double', 'exp2_nearest_64',
-             [split(mpf(2) ** (mpf(j) / 64), lambda x: rounded(x, 'double')) for j in range(64)])
 tables.table('2^(i/256) / 2.', 'double', 'half_exp2_256',
              [rounded(mpf(2) ** (mpf(i) / 256 - 1), 'double') for i in range(257)])
 

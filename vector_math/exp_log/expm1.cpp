@@ -19,6 +19,7 @@
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
+#include "vector_math/exp_log/half_exp.h"
 
 namespace ozr {
 namespace {
@@ -52,22 +53,6 @@ V expm1_compensated(V x) {
   const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> split.log2_steps));
   const auto [high, low] = look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
   return compensated_sum(high * power, low * power, t_high, Precision::tail(t) + t_low);
-}
-
-/// e^x for 1021 ln 2 < x: so large that 1 does not count, and 2^m may be 2^1024. The order of the
-/// two subtractions is the only difference between the precisions.
-template <bool low_part_first>
-double large_exp(double x, double& scale) {
-  constexpr double high = 0.010830424696223417, low = 2.572804622327669e-14;
-  constexpr double c3 = 0.1666666666665788, c4 = 0.04166666666677052, c5 = 0.008333341995140497,
-                   c6 = 0.0013888870459233254;
-  const Rounded<double> n = round_by_adding(x * 92.33248261689366, 0x1.8p52);
-  const double t =
-      low_part_first ? (x - n.value * low) - n.value * high : (x - n.value * high) - n.value * low;
-  const double p = (((((c6 * t + c5) * t + c4) * t + c3) * t + 0.5) * t) * t + t;
-  const auto [value, rest] = look_up<double>(exp2_relative_64, n.integer & 63);
-  scale = power_of_two<double>((static_cast<int32_t>(n.integer) >> 6) - 1);
-  return (p + rest) * value + value;
 }
 
 // ---- Doubles ----
@@ -136,10 +121,7 @@ struct DoubleExpm1 {
       r = std::numeric_limits<double>::infinity();
       return EFN_STATUS_OVERFLOW;
     }
-    double half_scale;
-    const double mantissa = large_exp<false>(x, half_scale);
-    r = mantissa * half_scale * 2;
-    return EFN_STATUS_OK;
+    return r = half_exp(x) * 2, EFN_STATUS_OK;
   }
 };
 
@@ -162,11 +144,7 @@ struct FloatExpm1High {
   static V expm1(V x) {
     return expm1_compensated<FloatSplit>(x);
   }
-  static float large(float x) {
-    double half_scale;
-    const double mantissa = large_exp<true>(x, half_scale);
-    return static_cast<float>(mantissa * half_scale * 2);
-  }
+  static float large(float x) { return static_cast<float>(half_exp(x) * 2); }
 };
 
 struct FloatExpm1Fast {

@@ -14,7 +14,9 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/hyperbolic/half_exp.h"
+#include "vector_math/exp_log/half_exp.h"
+#include "vector_math/hyperbolic/float_sums.h"
+#include "vector_math/hyperbolic/hyperbolic_tables.h"
 
 namespace ozr {
 namespace {
@@ -87,47 +89,14 @@ struct DoubleCosh {
 
 constexpr double float_overflow_from = 89.415992736816406;
 
-template <class V>
-struct FloatReduced {
-  V t, up, down;
-};
-
-template <class V>
-FloatReduced<V> reduce_float(V y) {
-  const Rounded<V> k = round_by_adding(y * 1.44269502f, 0x1.8p23f);
-  const V t = (y - k.value * 0.693115234f) - k.value * 3.19461833e-05f;
-  const BitsOf<V> shift = k.integer << 23;
-  return {t, from_bits<V>(0x3F000000 + shift), from_bits<V>(0x3F000000 - shift)};
-}
-
-struct FloatFast {
-  template <class V>
-  static V cosh(V y) {
-    const auto [t, up, down] = reduce_float(y);
-    const V z = t * t, sum = up + down;
-    return t * ((((0.0421481915f * z + 0.499963254f) * sum) * t) +
-                (0.168751448f * z + 0.999935687f) * (up - down)) +
-           sum;
-  }
-};
-
-struct FloatLow {
-  template <class V>
-  static V cosh(V y) {
-    const auto [t, up, down] = reduce_float(y);
-    const V z = t * t, sum = up + down;
-    const V odd = ((0.00836667512f * z + 0.16666542f) * z) * t + t;
-    const V even = horner(z, 0.00139357557f, 0.0416664556f, 0.5f) * z;
-    return ((up - down) * odd + even * sum) + sum;
-  }
-};
-
-template <class Level>
+template <class Sum>
 struct FloatCosh {
   static constexpr const char* name = "vsCosh";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::cosh(magnitude(x)), magnitude_from(x, 0x42AEAC4E);  // 87.33653
+    const auto [t, sinh, cosh] = float_steps(magnitude(x));
+    r = Sum::of(t, cosh, sinh);
+    return magnitude_from(x, 0x42AEAC4E);  // 87.33653
   }
   static int32_t special(float x, float& r) { return special_cosh(x, float_overflow_from, r); }
 };
@@ -181,7 +150,7 @@ struct FloatHigh {
 
 OZR_VECTOR_FUNCTION(d, Cosh, kernel<DoubleCosh<Low>>, kernel<DoubleCosh<High>>,
                     kernel<DoubleCosh<Low>>, 18.12f, 19.02f, 18.05f)
-OZR_VECTOR_FUNCTION(s, Cosh, kernel<FloatCosh<FloatLow>>, kernel<FloatHigh>,
-                    kernel<FloatCosh<FloatFast>>, 8.94f, 12.29f, 6.22f)
+OZR_VECTOR_FUNCTION(s, Cosh, kernel<FloatCosh<LowFloatSum>>, kernel<FloatHigh>,
+                    kernel<FloatCosh<FastFloatSum>>, 8.94f, 12.29f, 6.22f)
 
 }  // namespace ozr

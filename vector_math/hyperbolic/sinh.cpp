@@ -16,7 +16,9 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_tables.h"
-#include "vector_math/hyperbolic/half_exp.h"
+#include "vector_math/exp_log/half_exp.h"
+#include "vector_math/hyperbolic/float_sums.h"
+#include "vector_math/hyperbolic/hyperbolic_tables.h"
 
 namespace ozr {
 namespace {
@@ -105,48 +107,13 @@ struct High {
 
 constexpr double float_overflow_from = 89.4159927368164;
 
-template <class V>
-struct FloatReduced {
-  V t, sum, difference;
-};
-
-template <class V>
-FloatReduced<V> reduce_float(V y) {
-  const Rounded<V> k = round_by_adding(y * 1.44269502f, 0x1.8p23f);
-  const V t = (y - 0.693115234f * k.value) - k.value * 3.19461833e-05f;
-  const BitsOf<V> shift = k.integer << 23;
-  const V up = from_bits<V>(0x3F000000 + shift), down = from_bits<V>(0x3F000000 - shift);
-  return {t, up + down, up - down};
-}
-
-struct FloatFast {
-  template <class V>
-  static V sinh(V y) {
-    const auto [t, sum, difference] = reduce_float(y);
-    const V z = t * t;
-    return t * (((0.0421481915f * z + 0.499963254f) * difference) * t +
-                (0.168751448f * z + 0.999935687f) * sum) +
-           difference;
-  }
-};
-
-struct FloatLow {
-  template <class V>
-  static V sinh(V y) {
-    const auto [t, sum, difference] = reduce_float(y);
-    const V z = t * t;
-    const V odd = ((0.00836667512f * z + 0.16666542f) * z) * t + t;
-    const V even = horner(z, 0.00139357557f, 0.0416664556f, 0.5f) * z;
-    return (sum * odd + even * difference) + difference;
-  }
-};
-
-template <class Level>
+template <class Sum>
 struct FloatSinh {
   static constexpr const char* name = "vsSinh";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = with_sign_of(x, Level::sinh(magnitude(x)));
+    const auto [t, sinh, cosh] = float_steps(magnitude(x));
+    r = with_sign_of(x, Sum::of(t, sinh, cosh));
     return magnitude_from(x, 0x42AEAC4F);  // beyond 87.33653
   }
   static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
@@ -176,7 +143,7 @@ struct FloatHigh {
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, Sinh, kernel<Low>, kernel<High>, kernel<Low>, 21.44f, 24.09f, 21.44f)
-OZR_VECTOR_FUNCTION(s, Sinh, kernel<FloatSinh<FloatLow>>, kernel<FloatHigh>,
-                    kernel<FloatSinh<FloatFast>>, 7.95f, 12.83f, 6.9f)
+OZR_VECTOR_FUNCTION(s, Sinh, kernel<FloatSinh<LowFloatSum>>, kernel<FloatHigh>,
+                    kernel<FloatSinh<FastFloatSum>>, 7.95f, 12.83f, 6.9f)
 
 }  // namespace ozr

@@ -17,6 +17,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "vector_math/exp_log/exp_tables.h"
 #include "vector_math/scalar/extended_tables.h"
 #include "vector_math/trig/reduction.h"
 
@@ -52,7 +53,7 @@ constexpr Extended far_up = 0x1p1200L, far_down = 0x1p-1200L;
   const Extended r = (x - Extended{n} * step_high) - Extended{n} * step_low;
   const Extended p =
       r * series(r, one_over(720.0), one_over(120.0), one_over(24.0), one_over(6.0), 0.5, 1.0);
-  Extended row = sum_of(exp2_64[count & 63]);
+  Extended row = sum_of(exp2_nearest_64[count & 63]);
   int32_t k = static_cast<int32_t>(count) >> 6;
   if (k > 1000 || k < -1000) [[unlikely]] {
     row *= k > 0 ? far_up : far_down;

@@ -1,9 +1,9 @@
-// e^y / 2 for the largest y of the hyperbolic sine and cosine, where e^-y does not count and e^y
-// itself may be beyond the doubles.
+// e^y / 2 for the largest arguments of e^y - 1 and of the hyperbolic sine and cosine, where neither
+// 1 nor e^-y counts and e^y itself may be beyond the doubles.
 #pragma once
 
 #include "vector_math/control/packs.h"
-#include "vector_math/hyperbolic/hyperbolic_tables.h"
+#include "vector_math/exp_log/exp_tables.h"
 
 namespace ozr {
 
