@@ -113,6 +113,7 @@ void store_results(const Interpolation<T>& in, const SiteGroup<T>& group, int64_
     for (int64_t i = 0; i < group.count; ++i) in.results.at(f, group.place[i], slot) = compute(i);
     return;
   }
+  if (group.count == 0) return;
   const int64_t stride = in.results.site;
   T* const r = &in.results.at(f, group.first, slot);
   for (int64_t i = 0; i < group.count; ++i) r[i * stride] = compute(i);
