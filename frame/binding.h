@@ -19,6 +19,18 @@ struct EntryName {
   }
 };
 
+template <class T>
+inline constexpr char precision_letter = sizeof(T) == sizeof(double) ? 'd' : 's';
+
+/// The name of a routine that exists in both precisions; their letter stands where the ? is.
+template <class T, size_t size>
+consteval EntryName<size> named(const char (&pattern)[size]) {
+  EntryName<size> name(pattern);
+  for (char& letter : name.text)
+    if (letter == '?') letter = precision_letter<T>;
+  return name;
+}
+
 // ---- Where an entry is looked up ----
 
 template <EntryName name>
@@ -32,17 +44,17 @@ void* layer_entry() {
   return ozr_ThreadLayerSymbol(name.text);
 }
 
-/// The multiplies that exist once for each processor type, of the precision "d" or "s".
+/// The multiplies that exist once for each processor type.
 void* find_trmm_variant(char precision);
 void* find_symm_variant(char precision);
 
-template <EntryName precision>
+template <class T>
 void* trmm_variant() {
-  return find_trmm_variant(precision.text[0]);
+  return find_trmm_variant(precision_letter<T>);
 }
-template <EntryName precision>
+template <class T>
 void* symm_variant() {
-  return find_symm_variant(precision.text[0]);
+  return find_symm_variant(precision_letter<T>);
 }
 
 /// The address, looked up once. Threads that come at once find the same.

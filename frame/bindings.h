@@ -86,127 +86,42 @@ inline constexpr auto& ozr_serv_cbwr_get =
 inline constexpr auto& ozr_serv_cbwr_get_nolock =
     ozr::forwarded<int32_t(int32_t code), ozr::core_entry<"ozr_serv_cbwr_get_nolock">>;
 
-inline constexpr auto& ozr_blas_dsyr =
-    ozr::forwarded<ozr::SyrRoutine<double>, ozr::layer_entry<"ozr_blas_dsyr">>;
-inline constexpr auto& ozr_blas_ssyr =
-    ozr::forwarded<ozr::SyrRoutine<float>, ozr::layer_entry<"ozr_blas_ssyr">>;
-inline constexpr auto& ozr_blas_dsyrk =
-    ozr::forwarded<ozr::SyrkRoutine<double>, ozr::layer_entry<"ozr_blas_dsyrk">>;
-inline constexpr auto& ozr_blas_ssyrk =
-    ozr::forwarded<ozr::SyrkRoutine<float>, ozr::layer_entry<"ozr_blas_ssyrk">>;
-inline constexpr auto& ozr_blas_dgemm =
-    ozr::forwarded<ozr::GemmRoutine<double>, ozr::layer_entry<"ozr_blas_dgemm">>;
-inline constexpr auto& ozr_blas_sgemm =
-    ozr::forwarded<ozr::GemmRoutine<float>, ozr::layer_entry<"ozr_blas_sgemm">>;
-inline constexpr auto& ozr_blas_dgemv =
-    ozr::forwarded<ozr::GemvRoutine<double>, ozr::layer_entry<"ozr_blas_dgemv">>;
-inline constexpr auto& ozr_blas_sgemv =
-    ozr::forwarded<ozr::GemvRoutine<float>, ozr::layer_entry<"ozr_blas_sgemv">>;
-inline constexpr auto& ozr_blas_dtrmm_v =
-    ozr::forwarded<ozr::TrmmLongRoutine<double>, ozr::layer_entry<"ozr_blas_dtrmm">>;
-inline constexpr auto& ozr_blas_strmm_v =
-    ozr::forwarded<ozr::TrmmLongRoutine<float>, ozr::layer_entry<"ozr_blas_strmm">>;
-inline constexpr auto& ozr_blas_xdsymm =
-    ozr::forwarded<ozr::SymmRoutine<double>, ozr::symm_variant<"d">>;
-inline constexpr auto& ozr_blas_xssymm =
-    ozr::forwarded<ozr::SymmRoutine<float>, ozr::symm_variant<"s">>;
-
-// The routine takes a length of 1 for each character argument, which the callers leave out.
-inline constexpr auto& ozr_lapack_dpotrf =
-    ozr::with_lengths<1, ozr::PotrfRoutine<double>, ozr::layer_entry<"ozr_lapack_dpotrf">>;
-inline constexpr auto& ozr_lapack_spotrf =
-    ozr::with_lengths<1, ozr::PotrfRoutine<float>, ozr::layer_entry<"ozr_lapack_spotrf">>;
-inline constexpr auto& ozr_lapack_dtrtri =
-    ozr::with_lengths<2, ozr::TrtriRoutine<double>, ozr::core_entry<"ozr_lapack_dtrtri">>;
-inline constexpr auto& ozr_lapack_strtri =
-    ozr::with_lengths<2, ozr::TrtriRoutine<float>, ozr::core_entry<"ozr_lapack_strtri">>;
-inline constexpr auto& ozr_lapack_dsyev =
-    ozr::with_lengths<2, ozr::SyevRoutine<double>, ozr::core_entry<"ozr_lapack_dsyev">>;
-inline constexpr auto& ozr_lapack_ssyev =
-    ozr::with_lengths<2, ozr::SyevRoutine<float>, ozr::core_entry<"ozr_lapack_ssyev">>;
-inline constexpr auto& ozr_lapack_dpotri =
-    ozr::with_lengths<1, ozr::PotrfRoutine<double>, ozr::core_entry<"ozr_lapack_dpotri">>;
-inline constexpr auto& ozr_lapack_spotri =
-    ozr::with_lengths<1, ozr::PotrfRoutine<float>, ozr::core_entry<"ozr_lapack_spotri">>;
-inline constexpr auto& ozr_lapack_dspevd =
-    ozr::with_lengths<2, ozr::SpevdRoutine<double>, ozr::core_entry<"ozr_lapack_dspevd">>;
-inline constexpr auto& ozr_lapack_sspevd =
-    ozr::with_lengths<2, ozr::SpevdRoutine<float>, ozr::core_entry<"ozr_lapack_sspevd">>;
-
-// The callers hold 32-bit integers, the routines take 64-bit ones.
-inline constexpr auto& ozr_blas_dptrmm =
-    ozr::widened<ozr::PackedTrmmRoutine<double>, ozr::layer_entry<"ozr_blas_dptrmm">>;
-inline constexpr auto& ozr_blas_sptrmm =
-    ozr::widened<ozr::PackedTrmmRoutine<float>, ozr::layer_entry<"ozr_blas_sptrmm">>;
-inline constexpr auto& ozr_blas_dtrmm =
-    ozr::widened<ozr::TrmmRoutine<double>, ozr::layer_entry<"ozr_blas_dtrmm">>;
-inline constexpr auto& ozr_blas_strmm =
-    ozr::widened<ozr::TrmmRoutine<float>, ozr::layer_entry<"ozr_blas_strmm">>;
-inline constexpr auto& ozr_blas_xdtrmm =
-    ozr::widened<ozr::TrmmRoutine<double>, ozr::trmm_variant<"d">>;
-inline constexpr auto& ozr_blas_xstrmm =
-    ozr::widened<ozr::TrmmRoutine<float>, ozr::trmm_variant<"s">>;
-inline constexpr auto& ozr_lapack_ps_ddttrfb =
-    ozr::widened<ozr::TridiagonalFactorRoutine<double>, ozr::layer_entry<"ozr_lapack_ps_ddttrfb">>;
-inline constexpr auto& ozr_lapack_ps_sdttrfb =
-    ozr::widened<ozr::TridiagonalFactorRoutine<float>, ozr::layer_entry<"ozr_lapack_ps_sdttrfb">>;
-inline constexpr auto& ozr_lapack_ddttrsb =
-    ozr::widened<ozr::TridiagonalSolveRoutine<double>, ozr::layer_entry<"ozr_lapack_ddttrsb">>;
-inline constexpr auto& ozr_lapack_sdttrsb =
-    ozr::widened<ozr::TridiagonalSolveRoutine<float>, ozr::layer_entry<"ozr_lapack_sdttrsb">>;
-inline constexpr auto& ozr_lapack_ps_ddtsvb =
-    ozr::widened<ozr::TridiagonalFactorSolveRoutine<double>,
-                 ozr::layer_entry<"ozr_lapack_ps_ddtsvb">>;
-inline constexpr auto& ozr_lapack_ps_sdtsvb =
-    ozr::widened<ozr::TridiagonalFactorSolveRoutine<float>,
-                 ozr::layer_entry<"ozr_lapack_ps_sdtsvb">>;
-
 namespace ozr {
 
-// The same routines by precision, for code that is a template over it: LinearAlgebra<T>::gemm(...).
+/// The linear algebra of doubles or floats, as LinearAlgebra<T>::gemm(...).
 template <class T>
-struct LinearAlgebra;
+struct LinearAlgebra {
+  static constexpr auto syr = forwarded<SyrRoutine<T>, layer_entry<named<T>("ozr_blas_?syr")>>;
+  static constexpr auto syrk = forwarded<SyrkRoutine<T>, layer_entry<named<T>("ozr_blas_?syrk")>>;
+  static constexpr auto gemm = forwarded<GemmRoutine<T>, layer_entry<named<T>("ozr_blas_?gemm")>>;
+  static constexpr auto gemv = forwarded<GemvRoutine<T>, layer_entry<named<T>("ozr_blas_?gemv")>>;
+  static constexpr auto trmm_long =
+      forwarded<TrmmLongRoutine<T>, layer_entry<named<T>("ozr_blas_?trmm")>>;
+  static constexpr auto symm = forwarded<SymmRoutine<T>, symm_variant<T>>;
 
-template <>
-struct LinearAlgebra<double> {
-  static constexpr auto syr = ozr_blas_dsyr;
-  static constexpr auto syrk = ozr_blas_dsyrk;
-  static constexpr auto gemm = ozr_blas_dgemm;
-  static constexpr auto gemv = ozr_blas_dgemv;
-  static constexpr auto trmm_long = ozr_blas_dtrmm_v;
-  static constexpr auto symm = ozr_blas_xdsymm;
-  static constexpr auto potrf = ozr_lapack_dpotrf;
-  static constexpr auto trtri = ozr_lapack_dtrtri;
-  static constexpr auto syev = ozr_lapack_dsyev;
-  static constexpr auto potri = ozr_lapack_dpotri;
-  static constexpr auto spevd = ozr_lapack_dspevd;
-  static constexpr auto packed_trmm = ozr_blas_dptrmm;
-  static constexpr auto trmm = ozr_blas_dtrmm;
-  static constexpr auto trmm_variant = ozr_blas_xdtrmm;
-  static constexpr auto tridiagonal_factor = ozr_lapack_ps_ddttrfb;
-  static constexpr auto tridiagonal_solve = ozr_lapack_ddttrsb;
-  static constexpr auto tridiagonal_factor_solve = ozr_lapack_ps_ddtsvb;
-};
+  // The routines take a length of 1 for each character argument, which the callers leave out.
+  static constexpr auto potrf =
+      with_lengths<1, PotrfRoutine<T>, layer_entry<named<T>("ozr_lapack_?potrf")>>;
+  static constexpr auto potri =
+      with_lengths<1, PotrfRoutine<T>, core_entry<named<T>("ozr_lapack_?potri")>>;
+  static constexpr auto trtri =
+      with_lengths<2, TrtriRoutine<T>, core_entry<named<T>("ozr_lapack_?trtri")>>;
+  static constexpr auto syev =
+      with_lengths<2, SyevRoutine<T>, core_entry<named<T>("ozr_lapack_?syev")>>;
+  static constexpr auto spevd =
+      with_lengths<2, SpevdRoutine<T>, core_entry<named<T>("ozr_lapack_?spevd")>>;
 
-template <>
-struct LinearAlgebra<float> {
-  static constexpr auto syr = ozr_blas_ssyr;
-  static constexpr auto syrk = ozr_blas_ssyrk;
-  static constexpr auto gemm = ozr_blas_sgemm;
-  static constexpr auto gemv = ozr_blas_sgemv;
-  static constexpr auto trmm_long = ozr_blas_strmm_v;
-  static constexpr auto symm = ozr_blas_xssymm;
-  static constexpr auto potrf = ozr_lapack_spotrf;
-  static constexpr auto trtri = ozr_lapack_strtri;
-  static constexpr auto syev = ozr_lapack_ssyev;
-  static constexpr auto potri = ozr_lapack_spotri;
-  static constexpr auto spevd = ozr_lapack_sspevd;
-  static constexpr auto packed_trmm = ozr_blas_sptrmm;
-  static constexpr auto trmm = ozr_blas_strmm;
-  static constexpr auto trmm_variant = ozr_blas_xstrmm;
-  static constexpr auto tridiagonal_factor = ozr_lapack_ps_sdttrfb;
-  static constexpr auto tridiagonal_solve = ozr_lapack_sdttrsb;
-  static constexpr auto tridiagonal_factor_solve = ozr_lapack_ps_sdtsvb;
+  // The callers hold 32-bit integers, the routines take 64-bit ones.
+  static constexpr auto packed_trmm =
+      widened<PackedTrmmRoutine<T>, layer_entry<named<T>("ozr_blas_?ptrmm")>>;
+  static constexpr auto trmm = widened<TrmmRoutine<T>, layer_entry<named<T>("ozr_blas_?trmm")>>;
+  static constexpr auto trmm_variant = widened<TrmmRoutine<T>, ozr::trmm_variant<T>>;
+  static constexpr auto tridiagonal_factor =
+      widened<TridiagonalFactorRoutine<T>, layer_entry<named<T>("ozr_lapack_ps_?dttrfb")>>;
+  static constexpr auto tridiagonal_solve =
+      widened<TridiagonalSolveRoutine<T>, layer_entry<named<T>("ozr_lapack_?dttrsb")>>;
+  static constexpr auto tridiagonal_factor_solve =
+      widened<TridiagonalFactorSolveRoutine<T>, layer_entry<named<T>("ozr_lapack_ps_?dtsvb")>>;
 };
 
 }  // namespace ozr

@@ -164,13 +164,24 @@ TYPED_TEST(LinearAlgebraTest, CholeskyInverseAndEigenvalues) {
     EXPECT_NEAR(product[i], i % (n + 1) == 0 ? 1 : 0, 100 * this->tolerance);
 
   T trace = 0, sum = 0;
-  for (int i = 0; i < n; ++i) trace += a[i + i * n];
+  std::vector<T> packed;
+  for (int j = 0; j < n; ++j) {
+    trace += a[j + j * n];
+    packed.insert(packed.end(), &a[j * n], &a[j * n] + j + 1);
+  }
   std::vector<T> w(n), work(100);
   const int64_t lwork = 100;
   Algebra::syev("N", "U", &n, a.data(), &n, w.data(), work.data(), &lwork, &info);
   for (const T eigenvalue : w) sum += eigenvalue;
   EXPECT_NEAR(sum, trace, 100 * this->tolerance);
   EXPECT_TRUE(std::is_sorted(w.begin(), w.end()));
+
+  std::vector<T> of_packed(n), vectors(n * n);
+  std::vector<int64_t> iwork(100);
+  Algebra::spevd("V", "U", &n, packed.data(), of_packed.data(), vectors.data(), &n, work.data(),
+                 &lwork, iwork.data(), &lwork, &info);
+  ASSERT_EQ(info, 0);
+  for (int i = 0; i < n; ++i) EXPECT_NEAR(of_packed[i], w[i], 100 * this->tolerance);
 }
 
 /// The packed multiply against the full one, for every option.
@@ -244,9 +255,11 @@ TEST(Bindings, GiveTheSameOnManyThreads) {
   const auto multiply = [&] {
     const double one = 1, zero = 0;
     std::vector<double> c(p * n);
-    ozr_blas_xdsymm("L", "U", &p, &n, &one, a.data(), &p, b.data(), &p, &zero, c.data(), &p, 1, 1);
+    ozr::LinearAlgebra<double>::symm("L", "U", &p, &n, &one, a.data(), &p, b.data(), &p, &zero,
+                                     c.data(), &p, 1, 1);
     std::vector<double> d(p * p);
-    ozr_blas_dsyrk("U", "N", &p, &n, &one, b.data(), &p, &zero, d.data(), &p, 1, 1);
+    ozr::LinearAlgebra<double>::syrk("U", "N", &p, &n, &one, b.data(), &p, &zero, d.data(), &p, 1,
+                                     1);
     c.insert(c.end(), d.begin(), d.end());
     return c;
   };
@@ -264,7 +277,7 @@ TEST(Bindings, MissingEntriesEndTheProcess) {
     services.entry = [](ozr::platform::Module*, const char*) -> void* { return nullptr; };
     const double x = 0;
     const int64_t n = 0;
-    ozr_blas_dsyr("U", &n, &x, &x, &n, nullptr, &n, 1);
+    ozr::LinearAlgebra<double>::syr("U", &n, &x, &x, &n, nullptr, &n, 1);
   };
   EXPECT_EXIT(missing(), testing::ExitedWithCode(1), "");
 }
