@@ -31,8 +31,8 @@ struct ReportName {
   constexpr bool given() const { return text[0] != 0; }
 };
 
-/// Rounds to the precision of the array, in the caller's environment, where a result of the x87
-/// unit that comes out subnormal has to raise the underflow flag yet.
+/// Rounds to the precision of the array. The x87 unit's underflow flag is not that of the SSE unit,
+/// which a subnormal result has to raise yet.
 template <class Element>
 inline Element stored_form(Complex value) {
   using Real = decltype(Element::re);
@@ -43,8 +43,6 @@ inline Element stored_form(Complex value) {
   }
   return r;
 }
-
-// ---- Packs ----
 
 /// Where a formula might overflow on the way, or lose the rounding errors of its smallest products.
 template <Reach reach, class V>

@@ -23,8 +23,6 @@ namespace {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
 struct Low {
-  static constexpr const char* name = "vdAsinh";
-
   /// ln y with the reduced argument in two parts.
   template <class V>
   static V log(V y) {
@@ -42,7 +40,6 @@ struct Low {
     return ((z * p + b) + q_low) + a;
   }
 
-  /// A block that is not all large takes the other formula where it must; single elements alike.
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
@@ -59,14 +56,10 @@ struct Low {
     r = with_sign_of(x, select<V>(y < 0.5625, small, large));
     return magnitude_from(x, 0x7FF00000);
   }
-  static int32_t special(double x, double& r) {
-    return r = is_nan(x) ? quieted(x) : x, EFN_STATUS_OK;
-  }
+  static void special(double x, double& r) { r = is_nan(x) ? quieted(x) : x; }
 };
 
 struct High {
-  static constexpr const char* name = "vdAsinh";
-
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
@@ -92,10 +85,9 @@ struct High {
     r = with_sign_of(x, r);
     return magnitude_from(x, 0x5FE00000);
   }
-  static int32_t special(double x, double& r) {
+  static void special(double x, double& r) {
     if (!(magnitude(x) < infinity)) return Low::special(x, r);
     r = with_sign_of(x, natural_log<double>({magnitude(x), 0}, 1));  // x^2 would overflow
-    return EFN_STATUS_OK;
   }
 };
 
@@ -104,9 +96,20 @@ struct High {
 constexpr float ln2 = 0.693147182f;
 
 /// Infinities and NaNs come back bit for bit, and so do other elements that are their own result.
-struct FloatLow {
-  static constexpr const char* name = "vsAsinh";
+template <class Level>
+struct FloatAsinh {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = with_sign_of(x, Level::asinh(magnitude(x)));
+    return magnitude_from(x, 0x5F7FFFFF);
+  }
+  static void special(float x, float& r) {
+    const float y = magnitude(x);
+    r = y < std::numeric_limits<float>::infinity() ? with_sign_of(x, Level::log(y, 1)) : x;
+  }
+};
 
+struct FloatLow {
   /// ln(y 2^shift)
   template <class V>
   static V log(V y, float shift) {
@@ -117,24 +120,16 @@ struct FloatLow {
            k * ln2;
   }
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    const V y = magnitude(x), s = y * y;
+  static V asinh(V y) {
+    const V s = y * y;
     const V small = y * (s * horner(s, 0.00206351536f, -0.010046307f, 0.0240917057f, -0.0428260155f,
                                     0.0747450516f, -0.166654423f)) +
                     y;
-    r = with_sign_of(x, select<V>(y <= 1.0f, small, log(square_root(s + 1.0f) + y, 0)));
-    return magnitude_from(x, 0x5F7FFFFF);
-  }
-  static int32_t special(float x, float& r) {
-    const float y = magnitude(x);
-    r = y < std::numeric_limits<float>::infinity() ? with_sign_of(x, log(y, 1)) : x;
-    return EFN_STATUS_OK;
+    return select<V>(y <= 1.0f, small, log(square_root(s + 1.0f) + y, 0));
   }
 };
 
 struct FloatFast {
-  static constexpr const char* name = "vsAsinh";
-
   template <class V>
   static V log(V y, float shift) {
     const V m = from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000);
@@ -143,23 +138,15 @@ struct FloatFast {
            k * ln2;
   }
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    const V y = magnitude(x), s = y * y, u = s + 1.0f;
+  static V asinh(V y) {
+    const V s = y * y, u = s + 1.0f;
     const V small = horner(s, -0.011921552f, 0.056370344f, -0.163027272f) * s * y + y;
     const V far = log(u * inverse_root_estimate(u) + y, 0);
-    r = with_sign_of(x, select<V>(y > 1.20000005f, far, small));
-    return magnitude_from(x, 0x5F7FFFFF);
-  }
-  static int32_t special(float x, float& r) {
-    const float y = magnitude(x);
-    r = y < std::numeric_limits<float>::infinity() ? with_sign_of(x, log(y, 1)) : x;
-    return EFN_STATUS_OK;
+    return select<V>(y > 1.20000005f, far, small);
   }
 };
 
 struct FloatHigh {
-  static constexpr const char* name = "vsAsinh";
-
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = in_double(
@@ -172,13 +159,13 @@ struct FloatHigh {
         x);
     return magnitude_from(x, 0x7F800000);
   }
-  static int32_t special(float x, float& r) { return r = x, EFN_STATUS_OK; }
+  static void special(float x, float& r) { r = x; }
 };
 
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, Asinh, kernel<Low>, kernel<High>, kernel<Low>, 51.83f, 83.2f, 51.83f)
-OZR_VECTOR_FUNCTION(s, Asinh, kernel<FloatLow>, kernel<FloatHigh>, kernel<FloatFast>, 13.88f,
-                    14.55f, 7.65f)
+OZR_VECTOR_FUNCTION(s, Asinh, kernel<FloatAsinh<FloatLow>>, kernel<FloatHigh>,
+                    kernel<FloatAsinh<FloatFast>>, 13.88f, 14.55f, 7.65f)
 
 }  // namespace ozr

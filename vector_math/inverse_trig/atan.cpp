@@ -28,8 +28,6 @@ constexpr double pi_2 = 1.5707963267948966;
 constexpr float pi_2_f = 1.57079637f;
 
 struct Fast {
-  static constexpr const char* name = "vdAtan";
-
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
@@ -40,7 +38,7 @@ struct Fast {
     // Beyond the floats the estimate is 0, which is good enough; at infinity it takes part in 0/0.
     return ax == std::numeric_limits<double>::infinity();
   }
-  static int32_t special(double x, double& r) { return r = with_sign_of(x, pi_2), EFN_STATUS_OK; }
+  static void special(double x, double& r) { r = with_sign_of(x, pi_2); }
 };
 
 struct Low {
@@ -95,8 +93,6 @@ struct FloatFast {
 };
 
 struct FloatLow {
-  static constexpr const char* name = "vsAtan";
-
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
@@ -109,7 +105,7 @@ struct FloatLow {
     r = with_sign_of(x, (even + odd) * t + select<V>(steep, all_lanes<V>(pi_2_f), V{}));
     return ax == std::numeric_limits<float>::infinity();
   }
-  static int32_t special(float x, float& r) { return r = with_sign_of(x, pi_2_f), EFN_STATUS_OK; }
+  static void special(float x, float& r) { r = with_sign_of(x, pi_2_f); }
 };
 
 struct FloatHigh {
