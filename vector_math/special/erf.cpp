@@ -34,8 +34,6 @@ Node<V> node_near(V ax) {
 }
 
 struct Fast {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const auto [value, value_low, slope, u, d, dd] = node_near(magnitude(x));
@@ -58,8 +56,6 @@ V series(V u, V dd) {
 }
 
 struct Low {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const auto [value, value_low, slope, u, d, dd] = node_near(magnitude(x));
@@ -70,8 +66,6 @@ struct Low {
 
 /// Below 1/32 by the series at 0, the leading term apart: x + x (2/sqrt(pi) - 1 - ...).
 struct High {
-  using Real = double;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
@@ -90,8 +84,6 @@ struct High {
 
 /// A polynomial up to 3, and 1 beyond.
 struct FloatFast {
-  using Real = float;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V p = horner(x * x, -4.54096636e-07f, 1.88511840e-05f, -3.38306971e-04f, 3.48945451e-03f,
@@ -107,8 +99,6 @@ struct FloatFast {
 };
 
 struct FloatHigh {
-  using Real = float;
-
   template <class V>
   static void ordinary(V x, V& r) {
     const V value = in_double(

@@ -126,7 +126,6 @@ bool finite_beyond(Real x, Real bound) {
 }
 
 struct DoubleErfc {
-  using Real = double;
   static constexpr const char* name = "vdErfc";
   template <class V>
   static void compute(V x, V& r) {
@@ -165,7 +164,6 @@ struct LowErfc : DoubleErfc {
 
 /// Reports results that are 0.
 struct DoubleNormal {
-  using Real = double;
   static constexpr const char* name = "vdCdfNorm";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -182,7 +180,6 @@ struct DoubleNormal {
 
 template <class Function>
 struct FloatFormula {
-  using Real = float;
   template <class V>
   static void compute(V x, V& r) {
     r = in_double([](auto wide) { return float_value<Function>(wide); }, x);
@@ -213,7 +210,6 @@ struct HighFloatErfc : FloatFormula<Erfc> {
 
 /// R about 5, good to 2e-4.
 struct FastFloatErfc {
-  using Real = float;
   static constexpr int block = 8;
   static constexpr int32_t last = 0x4120DDFD;
 

@@ -59,12 +59,10 @@ Extended gamma_of(double x) {
 
 /// The limits of one precision.
 struct DoubleLimits {
-  using Real = double;
   static constexpr double pole_to = 0x1p-1024, overflow = 171.62437695630274, underflow = -185;
   static constexpr int32_t underflow_status = EFN_STATUS_OK;
 };
 struct FloatLimits {
-  using Real = float;
   static constexpr float pole_to = 0x1p-128f, overflow = 35.0401001f, underflow = -43;
   static constexpr int32_t underflow_status = EFN_STATUS_UNDERFLOW;
 };
@@ -88,7 +86,6 @@ int32_t special_gamma(Real x, Real& r) {
 
 /// Every element is finished one by one.
 struct Double {
-  using Real = double;
   static constexpr const char* name = "vdTGamma";
   static constexpr Environment environment = {.x87 = 0x300};
 
@@ -100,7 +97,6 @@ struct Double {
 };
 
 struct Float {
-  using Real = float;
   static constexpr const char* name = "vsTGamma";
   static constexpr Environment environment = {.x87 = 0x300};
 

@@ -146,7 +146,6 @@ int32_t special_inverse(Real x, Real& r) {
 
 template <class Function, class Level>
 struct Inverse {
-  using Real = typename Level::Real;
   static constexpr const char* name = Level::template name<Function>;
   static constexpr Environment environment = {.x87 = 0x300};
 
@@ -155,12 +154,11 @@ struct Inverse {
     r = Level::template value<Function>(x);
     return unfinished<Function>(x);
   }
-  static int32_t special(Real x, Real& r) { return special_inverse<Function>(x, r); }
+  static int32_t special(auto x, auto& r) { return special_inverse<Function>(x, r); }
 };
 
 template <int degree>
 struct Short {
-  using Real = double;
   template <class Function>
   static constexpr const char* name = Function::double_name;
   template <class Function, class V>
@@ -170,7 +168,6 @@ struct Short {
 };
 
 struct High {
-  using Real = double;
   template <class Function>
   static constexpr const char* name = Function::double_name;
   template <class Function, class V>
@@ -186,7 +183,6 @@ struct High {
 
 template <int degree>
 struct Float {
-  using Real = float;
   template <class Function>
   static constexpr const char* name = Function::float_name;
   template <class Function, class V>

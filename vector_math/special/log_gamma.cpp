@@ -70,7 +70,6 @@ int32_t special_log_gamma(Real x, Real& r, Real overflow) {
 /// The same results whether subnormal numbers are flushed or not; floats read them as the mode
 /// says.
 struct Double {
-  using Real = double;
   static constexpr const char* name = "vdLGamma";
   static constexpr Environment environment = {.sse = SseRegister::plain, .x87 = 0x300};
 
@@ -95,7 +94,6 @@ struct Double {
 };
 
 struct Float {
-  using Real = float;
   static constexpr const char* name = "vsLGamma";
   static constexpr Environment environment = {.x87 = 0x300};
 
