@@ -1,8 +1,7 @@
 // What the library exports for one function of one precision: the kernel table, the cost table
 // directly behind it, and the four entries. One row declares all of it:
 //
-//   OZR_VECTOR_FUNCTION(d, Exp, kernel<ExpLow>, kernel<ExpHigh>,
-//   kernel<ExpFast>, 10.93, 13.8, 8.79)
+//   OZR_VECTOR_FUNCTION(d, Exp, kernel<Low>, kernel<High>, kernel<Fast>, 10.93f, 13.8f, 8.79f)
 //
 // The argument lists follow from include/ozr_vector_math.h, which must name the function.
 #pragma once
@@ -23,12 +22,25 @@ struct FunctionRecord {
 
 }  // namespace ozr
 
+// clang-format off
+
 // An entry finds its table as any other module does, through the global offset table, and jumps
 // with all arguments untouched: a program that puts its own kernel into a slot is heeded.
-#define OZR_ENTRY(NAME, P, F, SETUP, OFFSET)                                                   \
-  ".globl " NAME "\n.type " NAME ", @function\n" NAME ":\n" SETUP "movq ozr_efn_kernel_" #P #F \
-  "_ttab@GOTPCREL(%rip), %r11\n"                                                               \
-  "jmp *" OFFSET "(%r11)\n.size " NAME ", . - " NAME "\n"
+#define OZR_ENTRY(NAME, P, F, SETUP, OFFSET)                           \
+  ".globl " NAME "\n"                                                  \
+  ".type " NAME ", @function\n"                                        \
+  NAME ":\n"                                                           \
+  SETUP                                                                \
+  "movq ozr_efn_kernel_" #P #F "_ttab@GOTPCREL(%rip), %r11\n"          \
+  "jmp *" OFFSET "(%r11)\n"                                            \
+  ".size " NAME ", . - " NAME "\n"
+
+// A name for a part of the function's record.
+#define OZR_TABLE(NAME, P, F, SIZE, OFFSET)                            \
+  ".globl " NAME "\n"                                                  \
+  ".type " NAME ", @object\n"                                          \
+  ".size " NAME ", " SIZE "\n"                                         \
+  ".set " NAME ", ozr_record_" #P #F " + " OFFSET "\n"
 
 #define OZR_LA_SUFFIX_s "_21"
 #define OZR_EP_SUFFIX_s "_11"
@@ -40,27 +52,23 @@ struct FunctionRecord {
 #define OZR_EP_SUFFIX_z "_26"
 
 // The record's members come in its order: three kernels, three costs.
-#define OZR_FUNCTION_RECORD(P, F, SETUP, ...)                                      \
-  extern "C" {                                                                     \
-  [[gnu::used, gnu::visibility("hidden")]] ozr::FunctionRecord<                    \
-      std::remove_extent_t<decltype(ozr_efn_kernel_##P##F##_ttab)>>                \
-      ozr_record_##P##F = {__VA_ARGS__};                                           \
-  }                                                                                \
-  asm(".globl ozr_efn_kernel_" #P #F "_ttab, ozr_efn_kernel_" #P #F                \
-      "_ctab\n"                                                                    \
-      ".type ozr_efn_kernel_" #P #F "_ttab, @object\n.size ozr_efn_kernel_" #P #F  \
-      "_ttab, 24\n"                                                                \
-      ".type ozr_efn_kernel_" #P #F "_ctab, @object\n.size ozr_efn_kernel_" #P #F  \
-      "_ctab, 16\n"                                                                \
-      ".set ozr_efn_kernel_" #P #F "_ttab, ozr_record_" #P #F                      \
-      "\n"                                                                         \
-      ".set ozr_efn_kernel_" #P #F "_ctab, ozr_record_" #P #F                      \
-      " + 24\n"                                                                    \
-      ".pushsection .text\n" OZR_ENTRY(                                            \
-          "_efn" #P #F "_HA", P, F, SETUP,                                         \
-          "8") ".globl _efn" #P #F "\n.set _efn" #P #F ", _efn" #P #F              \
-               "_HA\n" OZR_ENTRY("_efn" #P #F OZR_LA_SUFFIX_##P, P, F, SETUP, "0") \
-                   OZR_ENTRY("_efn" #P #F OZR_EP_SUFFIX_##P, P, F, SETUP, "16") ".popsection\n");
+#define OZR_FUNCTION_RECORD(P, F, SETUP, ...)                          \
+  extern "C" {                                                         \
+  [[gnu::used, gnu::visibility("hidden")]]                             \
+  ozr::FunctionRecord<std::remove_extent_t<decltype(ozr_efn_kernel_##P##F##_ttab)>> \
+      ozr_record_##P##F = {__VA_ARGS__};                               \
+  }                                                                    \
+  asm(OZR_TABLE("ozr_efn_kernel_" #P #F "_ttab", P, F, "24", "0")      \
+      OZR_TABLE("ozr_efn_kernel_" #P #F "_ctab", P, F, "16", "24")     \
+      ".pushsection .text\n"                                           \
+      OZR_ENTRY("_efn" #P #F "_HA", P, F, SETUP, "8")                  \
+      OZR_ENTRY("_efn" #P #F OZR_LA_SUFFIX_##P, P, F, SETUP, "0")      \
+      OZR_ENTRY("_efn" #P #F OZR_EP_SUFFIX_##P, P, F, SETUP, "16")     \
+      ".globl _efn" #P #F "\n"                                         \
+      ".set _efn" #P #F ", _efn" #P #F "_HA\n"                         \
+      ".popsection\n");
+
+// clang-format on
 
 #define OZR_VECTOR_FUNCTION(P, F, ...) OZR_FUNCTION_RECORD(P, F, "", __VA_ARGS__)
 
