@@ -39,6 +39,7 @@ TEST(ExpLog, Accuracy) {
       {FLOAT_LEVELS(Log10), reference(log10l), {{1e-44, 1e38}}, {2, 0.8, 0x1p-13}},
       {FLOAT_LEVELS(Log10), reference(log10l), {{0.5, 2}}, {2, 0.8, 0x1p-13}},
       {FLOAT_LEVELS(Log10), reference(log10l), {{0.99, 1.01}}, {2, 0.8, 0x1p-13}},
+      {FLOAT_LEVELS(Log10), reference(log10l), {{1.3, 1.35}}, {3, 0.8, 0x1p-13}},
       {FLOAT_LEVELS(Log1p), reference(log1pl), {{1e-30, 1e38}}, {2, 1, 0x1p-12}},
       {FLOAT_LEVELS(Log1p), reference(log1pl), {{-0.999, 2}}, {2, 1, 0x1p-12}},
   };

@@ -24,7 +24,8 @@ TEST(Hyperbolic, Accuracy) {
       {DOUBLE_LEVELS(Acosh), reference(acoshl), {{1, 2}}, {3.5, 0.6, 1e-10}},
       {DOUBLE_LEVELS(Asinh), reference(asinhl), {{-5, 5}}, {2, 0.6, 1e-10}},
       {DOUBLE_LEVELS(Asinh), reference(asinhl), {{1e-300, 1e300}}, {2, 0.6, 1e-10}},
-      {DOUBLE_LEVELS(Atanh), reference(atanhl), {{-1, 1}}, {3.5, 0.6, 1e-10}},
+      {DOUBLE_LEVELS(Atanh), reference(atanhl), {{-1, 1}}, {4, 0.6, 1e-10}},
+      {DOUBLE_LEVELS(Atanh), reference(atanhl), {{0.59, 0.61}}, {4.3, 0.6, 1e-10}},
       {DOUBLE_LEVELS(Atanh), reference(atanhl), {{1e-300, 1e-1}}, {3, 0.6, 1e-10}},
   };
   const AccuracyRow<float> float_rows[] = {

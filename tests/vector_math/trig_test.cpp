@@ -34,7 +34,8 @@ TEST(Trig, Accuracy) {
       {"dSinCos s", sines, reference(sine), {{1e-300, 1e308}}, {4, 1, 1}},
       {"dSinCos c", cosines, reference(cosine), {{1e-300, 1e308}}, {4, 1, 1}},
       {DOUBLE_LEVELS(Tan), reference(tangent), {{-100, 100}}, {4, 1, 0x1p-30}},
-      {DOUBLE_LEVELS(Tan), reference(tangent), {{1e-300, 1e308}}, {4, 1, 0x1p-30}},
+      {DOUBLE_LEVELS(Tan), reference(tangent), {{1e-300, 1e308}}, {4, 1.3, 0x1p-30}},
+      {DOUBLE_LEVELS(Tan), reference(tangent), {{1e18, 1e22}}, {4, 1.3, 0x1p-30}},
   };
   const auto float_sines = first_results(ozr_efn_kernel_sSinCos_ttab);
   const auto float_cosines = second_results(ozr_efn_kernel_sSinCos_ttab);

@@ -239,15 +239,6 @@ inline V zero_where(MaskOf<V> mask, V x) {
   return select(mask, V{}, x);
 }
 
-/// 1 in the lanes of the mask, else 0.
-template <class V>
-inline BitsOf<V> one_where(MaskOf<V> mask) {
-  if constexpr (lanes_of<V> == 1)
-    return mask;
-  else
-    return BitsOf<V>{} - std::bit_cast<BitsOf<V>>(mask);
-}
-
 /// The smaller of two numbers; b when either is a NaN.
 inline double smaller(double a, double b) { return a < b ? a : b; }
 inline float smaller(float a, float b) { return a < b ? a : b; }

@@ -6,7 +6,7 @@
 // x.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAtanh: low 3.2 at 0x1.31f63cb338f92p-1, high 0.52 at 0x1.f400c182e353p-4
+//   dAtanh: low 4.2 at 0x1.31bb8b81487cap-1, high 0.52 at 0x1.f400c182e353p-4
 //   sAtanh: low 2.5 at -0x1.30f4p-1, high 0.85 at 0x1.e104a6p-1, fastest 2^-11.8 at
 //     -0x1.037064p-1
 #include <limits>

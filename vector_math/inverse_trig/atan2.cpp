@@ -9,9 +9,9 @@
 //   dAtan2: low 2.3 at -0x1.2f93015b52598p-1, 0x1.25f14c240685p-1, high 0.69 at
 //     0x1.8b0637501d9f4p-2, 0x1.c8b78c2bff98ep-1, fastest 2^-28.6 at 0x1.ddd5bec80c42bp-320,
 //     0x1.0ff0335af17e5p+358
-//   sAtan2: low 2.9 at -0x1.886c6ep-2, 0x1.82f7dap-1, high 0.77 at 0x1.db9c66p-2,
+//   sAtan2: low 2.9 at 0x1.938b44p-117, 0x1.7c96e6p-116, high 0.77 at 0x1.db9c66p-2,
 //     0x1.39714p-2, fastest 2^-12.1 at 0x1.0d80d2p-4, 0x1.6ab7c2p-3
-//   zArg: low 2.6 at 0x1.8fc36e2eb86d2p+1-0x1.90d0053fabc11p+1i, high 0.67 at
+//   zArg: low 2.5 at 0x1.8fc36e2eb86d2p+1-0x1.90d0053fabc11p+1i, high 0.67 at
 //     0x1.7633b7a6a4bf2p+1-0x1.4077a7ad5c196p+0i, fastest 2^-28.6 at
 //     0x1.0310a1a2ec8a3p+66-0x1.c14bc74b00eb1p+26i
 //   cArg: low 2.9 at 0x1.8eec8cp+33-0x1.9484dcp+32i, high 0.76 at

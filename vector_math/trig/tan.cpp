@@ -6,7 +6,7 @@
 // significand. From 128000 on, elements go through the one accurate routine, with their neighbours.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTan: low 3.1 at 0x1.3d077ba09c31p+6, high 0.96 at -0x1.534c6a361c378p+4, fastest 2^-35.4
+//   dTan: low 3.1 at 0x1.3d077ba09c31p+6, high 1.2 at 0x1.4b9a89f760282p+71, fastest 2^-35.4
 //     at 0x1.8dbbed5e758c4p+6
 //   sTan: low 2.8 at -0x1.1516d2p+3, high 0.93 at -0x1.731a12p+5, fastest 2^-13.4 at
 //     0x1.83fe2cp+16
