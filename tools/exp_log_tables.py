@@ -76,6 +76,16 @@ def ln_row_64(i, bits, grid, kind):
 logs.table('1 / (1 + i/64) rounded to 11 bits, and its -ln in two parts.', 'double', 'ln_parts_64',
            [ln_row_64(i, 11, 42, 'double') for i in range(65)])
 
+
+
+def ln_row_short(i):
+    r = mpf(int(4096 / (1 + mpf(i) / 64) + mpf(1) / 2)) / 4096
+    return (r, *split(-log(r), lambda x: cut_to_grid(x, 43)))
+
+
+logs.table('1 / (1 + i/64) rounded to 12 bits, and its -ln in two parts.', 'double', 'ln_short_64',
+           [ln_row_short(i) for i in range(65)])
+
 C = mpf(111) / 256
 L2_HIGH, L2_LOW = split(LOG2, lambda x: mpf(0x13442) / 2 ** 18)
 L2_LOW = nearest(L2_LOW, 16)

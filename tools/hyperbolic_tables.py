@@ -1,7 +1,7 @@
 """Writes the tables of the hyperbolic functions: python3 tools/hyperbolic_tables.py"""
 from mpmath import exp, log, mpf, pi, sinh, sqrt, tanh
 
-from tables import Header, cut, cut_to_grid, fit, rounded, split
+from tables import Header, cut, fit, rounded, split
 
 LN2 = log(2)
 
@@ -24,14 +24,6 @@ def log_row(j):
 tables.table('ln(1 + j/256) cut to a double, the rest, and 1 / (1 + j/256).', 'double', 'ln_rows_256',
              [log_row(j) for j in range(256)])
 
-
-def short_log_row(j):
-    r = mpf(int(4096 / (1 + mpf(j) / 64) + mpf(1) / 2)) / 4096
-    return (r, *split(-log(r), lambda x: cut_to_grid(x, 43)))
-
-
-tables.table('1 / (1 + j/64) rounded to 12 bits, and its -ln in two parts.', 'double', 'ln_short_64',
-             [short_log_row(j) for j in range(65)])
 
 # ---- Hyperbolic tangent: eight, or four, intervals in each binade from 1/8 to 20 ----
 

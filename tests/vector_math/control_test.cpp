@@ -173,6 +173,31 @@ TEST(Reports, CallbackSeesTheElementAndMayReplaceIt) {
   });
 }
 
+/// Most kernels report in the order of the elements, a few one status before the other.
+TEST(Reports, OrderWithinAGroup) {
+  on_new_thread([] {
+    static std::vector<int> order;
+    _efnSetErrorCallBack([](efnErrorContext* context) {
+      order.push_back(context->index);
+      return 0;
+    });
+    const auto order_of = [](auto kernel, auto&& a) {
+      order.clear();
+      kernel(static_cast<int32_t>(std::size(a)), a, a);
+      return order;
+    };
+    using Order = std::vector<int>;
+    for (const int level : {0, 2}) {
+      EXPECT_EQ(order_of(ozr_efn_kernel_dAtanh_ttab[level], (double[]){1, 2, 0.5, -1}),
+                (Order{1, 0, 3}));
+    }
+    EXPECT_EQ(order_of(_efndAtanh, (double[]){1, 2, 0.5, -1}), (Order{0, 1, 3}));
+    EXPECT_EQ(order_of(_efnsAtanh, (float[]){1, 2, 0, 0, 0, 0, 0, -1}), (Order{1, 0, 7}));
+    EXPECT_EQ(order_of(_efnsInvSqrt, (float[]){-1, 0, 1, 1, 1, 1, -1, 0}), (Order{1, 7, 0, 6}));
+    EXPECT_EQ(order_of(_efnsInvSqrt_21, (float[]){-1, 0, 1, 1, 1, 1, -1, 0}), (Order{0, 1, 6, 7}));
+  });
+}
+
 TEST(Reports, RecordHasItsLayout) {
   EXPECT_EQ(sizeof(efnErrorContext), 144u);
   EXPECT_EQ(offsetof(efnErrorContext, a1), 8u);

@@ -162,27 +162,4 @@ TEST(Hyperbolic, SpecialFloats) {
   }
 }
 
-/// High accuracy reports in the order of the elements, the other levels first what lies beyond the
-/// poles.
-TEST(Hyperbolic, OrderOfReports) {
-  static std::vector<int> order;
-  _efnSetErrorCallBack([](efnErrorContext* context) {
-    order.push_back(context->index);
-    return 0;
-  });
-  const double a[] = {1, 2, 0.5, -1};
-  const float b[] = {1, 2, 0, 0, 0, 0, 0, -1};
-  double r[4];
-  float s[8];
-  for (int level = 0; level < 3; ++level) {
-    order.clear();
-    ozr_efn_kernel_dAtanh_ttab[level](4, a, r);
-    EXPECT_EQ(order, level == 1 ? (std::vector{0, 1, 3}) : (std::vector{1, 0, 3}));
-    order.clear();
-    ozr_efn_kernel_sAtanh_ttab[level](8, b, s);
-    EXPECT_EQ(order, (std::vector{1, 0, 7}));
-  }
-  _efnClearErrorCallBack();
-}
-
 }  // namespace

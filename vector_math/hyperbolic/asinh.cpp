@@ -2,12 +2,12 @@
 //
 //   arsinh |x| = ln(|x| + sqrt(x^2 + 1)),  ln 2|x| for large |x|
 //
-// and a series or a ratio of polynomials for small |x|. High accuracy carries x^2 + 1, its root and
-// their sum in two parts; for floats it computes in doubles. Results take the sign of x; nothing is
-// reported.
+// and a series for small |x|. For doubles one way serves all levels: x^2 + 1, its root and their
+// sum in two parts. Floats at high accuracy are computed in doubles. Results take the sign of x;
+// nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAsinh: low 1.9 at 0x1.8e77c999cfa18p-1, high 0.5 at -0x1.2449898acdacp-3
+//   dAsinh: 0.5 at -0x1.2449898acdacp-3
 //   sAsinh: low 3.3 at -0x1.f82466p-1, high 0.5 at -0x1.94d366p+0, fastest 2^-11.8 at
 //     -0x1.b5cf42p+0
 #include <limits>
@@ -15,51 +15,11 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/natural_log.h"
-#include "vector_math/hyperbolic/short_log.h"
 
 namespace ozr {
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
-struct Low {
-  /// ln y with the reduced argument in two parts.
-  template <class V>
-  static V log(V y) {
-    const V m = from_bits<V>((bits(y) & 0x000FFFFFFFFFFFFF) | bits(1.0));
-    const V k = whole_number<V>(bits(y) >> 52) - 1023.0;
-    const BitsOf<V> j = (bits(m + 2199023255551.0076) >> 5) & 127;  // 64 (m - 1), rounded
-    const auto [r, log_high, log_low] = look_up<V>(ln_short_64, j);
-    const V m_high = from_bits<V>(bits(m) & ~uint64_t{0x1FFFFF});
-    const V q_high = m_high * r - 1.0, q_low = (m - m_high) * r, q = q_high + q_low;
-    const V z = q * q;
-    const V a = (k * 0.69314718055989033 + log_high) + q_high;
-    const V b = k * 5.4979230187083712e-14 + log_low;
-    const V p = horner(z, 0.1428709072311373, 0.19999999949955569, 0.33333333333333787) * q +
-                horner(z, -0.1666800146149218, -0.24999999959276006, -0.50000000000000311);
-    return ((z * p + b) + q_low) + a;
-  }
-
-  template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    const V y = magnitude(x);
-    const MaskOf<V> huge = y >= 1e154;  // where x^2 would overflow
-    const V large = log(select<V>(huge, y, y + square_root(y * y + 1.0))) +
-                    select<V>(huge, all_lanes<V>(0.69314718055994529), V{});
-    const V s = y * y;
-    const V numerator = s * horner(s, 0.0015062860620133048, 0.027970990518380402,
-                                   0.12992013798495144, 0.21305875831121959, 0.11266914621069478);
-    const V denominator =
-        horner(s, 0.0020782108732432282, 0.061345836986111145, 0.45692670743546254,
-               1.3105970744529511, 1.5825592446358578, 0.67601487726417386);
-    const V small = y - y * (numerator / denominator);
-    r = with_sign_of(x, select<V>(y < 0.5625, small, large));
-    return magnitude_from(x, 0x7FF00000);
-  }
-  static void special(double x, double& r) { r = is_nan(x) ? quieted(x) : x; }
-};
-
-struct High {
+struct Double {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
@@ -86,8 +46,11 @@ struct High {
     return magnitude_from(x, 0x5FE00000);
   }
   static void special(double x, double& r) {
-    if (!(magnitude(x) < infinity)) return Low::special(x, r);
-    r = with_sign_of(x, natural_log<double>({magnitude(x), 0}, 1));  // x^2 would overflow
+    const double y = magnitude(x);
+    if (y < std::numeric_limits<double>::infinity())
+      r = with_sign_of(x, natural_log<double>({y, 0}, 1));  // y^2 would overflow
+    else
+      r = is_nan(x) ? quieted(x) : x;
   }
 };
 
@@ -164,7 +127,7 @@ struct FloatHigh {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Asinh, kernel<Low>, kernel<High>, kernel<Low>, 51.83f, 83.2f, 51.83f)
+OZR_VECTOR_FUNCTION(d, Asinh, kernel<Double>, kernel<Double>, kernel<Double>, 51.83f, 83.2f, 51.83f)
 OZR_VECTOR_FUNCTION(s, Asinh, kernel<FloatAsinh<FloatLow>>, kernel<FloatHigh>,
                     kernel<FloatAsinh<FloatFast>>, 13.88f, 14.55f, 7.65f)
 

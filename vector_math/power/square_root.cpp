@@ -92,6 +92,11 @@ struct InverseRoot {
   }
 };
 
+/// Zeros are reported before negative numbers.
+struct HighFloatInverseRoot : InverseRoot<float> {
+  static constexpr int32_t reported_last = EFN_STATUS_ERRDOM;
+};
+
 struct FastFloatInverseRoot : InverseRoot<float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
@@ -107,7 +112,7 @@ OZR_VECTOR_FUNCTION(s, Sqrt, kernel<Root<float>>, kernel<Root<float>>, kernel<Ro
                     5.55f, 2.07f)
 OZR_VECTOR_FUNCTION(d, InvSqrt, kernel<InverseRoot<double>>, kernel<InverseRoot<double>>,
                     kernel<InverseRoot<double>>, 11.26f, 13.53f, 11.26f)
-OZR_VECTOR_FUNCTION(s, InvSqrt, kernel<InverseRoot<float>>, kernel<InverseRoot<float>>,
+OZR_VECTOR_FUNCTION(s, InvSqrt, kernel<InverseRoot<float>>, kernel<HighFloatInverseRoot>,
                     kernel<FastFloatInverseRoot>, 2.29f, 3.91f, 1.33f)
 
 }  // namespace ozr

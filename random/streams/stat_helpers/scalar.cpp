@@ -7,7 +7,7 @@
 // and a polynomial for the last term. Within 0.54 units in the last place.
 #include "ozr_random.h"
 #include "vector_math/control/packs.h"
-#include "vector_math/hyperbolic/hyperbolic_tables.h"
+#include "vector_math/exp_log/log_tables.h"
 
 double __rsgdLn(double x) {
   using namespace ozr;
