@@ -26,15 +26,16 @@
 namespace ozr {
 namespace {
 
-/// |x| >= 1, infinities included; NaNs pass through the formulas.
+/// |x| >= 1, infinities and NaNs included.
 template <class V>
 MaskOf<V> from_one(V x) {
-  return all_lanes<V>(1) <= magnitude(x);
+  return magnitude_from(x, top_of(RealOf<V>{1}));
 }
 
 /// What such an element gives: a value at +-1, a domain error beyond.
 template <class Real>
 int32_t finish_from_one(Real x, Real at_one, Real& r) {
+  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
   if (magnitude(x) != 1) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
   return r = at_one, EFN_STATUS_OK;
 }
@@ -114,8 +115,7 @@ struct Plain {
   template <class V>
   static V asin(V x) {
     const auto [z, w, y, large] = halves(x);
-    // From 0: a NaN keeps its sign.
-    const V v = select<V>(large, 0.0 - Level::root(w, y), magnitude(x));
+    const V v = select<V>(large, -Level::root(w, y), magnitude(x));
     const V arc = v + v * Level::series(z);
     return flip_sign(select<V>(large, arc + pi_2, arc), bits(x));
   }
@@ -272,7 +272,7 @@ struct FloatAcosFast {
     const V arc = select<V>(large, flip_sign(root, bits(x)), -x);
     const V from_end = select<V>(x < 0.0f, all_lanes<V>(pi_f), V{});
     r = select<V>(large, from_end, all_lanes<V>(pi_2_f)) + ((g1 * z + g0) * z * arc + arc);
-    return magnitude_from(x, 0x3F800000);
+    return from_one(x);
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = x, EFN_STATUS_OK;
@@ -291,7 +291,7 @@ struct FloatAsin {
     const MaskOf<V> large = Level::is_large(ax);
     const V z = select<V>(large, halved(1.0f - ax), ax * ax);
     r = with_sign_of(x, Level::arc(ax, z, large));
-    return magnitude_from(x, 0x3F800000);
+    return from_one(x);
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = x, EFN_STATUS_OK;
