@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <xmmintrin.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cmath>
 #include <cstdlib>
@@ -15,6 +16,7 @@
 #include "ozr_vector_math.h"
 #include "platform/platform.h"
 #include "vector_math/control/environment.h"
+#include "vector_math/control/kernel.h"
 #include "vector_math/control/thread_state.h"
 
 namespace {
@@ -244,6 +246,49 @@ TEST(Registers, ExtendedPrecisionForItsScope) {
   }
   EXPECT_EQ(word(), reduced);
   asm volatile("fldcw %0" : : "m"(usual));
+}
+
+/// The results of a kernel of one argument under a caller's control register, which must come back.
+template <class In, class Out>
+std::vector<Out> results_under(uint32_t sse, void (*kernel)(int32_t, const In*, Out*)) {
+  using Real = typename ozr::ElementTraits<In>::Real;
+  constexpr int count = 37;
+  Real a[2 * count];
+  for (int i = 0; i < 2 * count; ++i)
+    a[i] = static_cast<Real>(std::ldexp(1 + i / 128.0, i % 9 - 6));
+  std::vector<Out> r(count);
+  _mm_setcsr(sse);
+  kernel(count, reinterpret_cast<const In*>(a), r.data());
+  const uint32_t after = _mm_getcsr();
+  _mm_setcsr(0x1F80);
+  EXPECT_EQ(after & ~0x3Fu, sse & ~0x3Fu);
+  return r;
+}
+template <class... Others>
+int results_under(uint32_t, void (*)(Others...)) {
+  return 0;
+}
+
+TEST(Registers, RoundingOfTheCallerDoesNotMatter) {
+  // But to these.
+  const char* const others[] = {"sRint", "dRint", "sNearbyInt", "dNearbyInt",
+                                "cSqrt", "zSqrt", "dLn/EP",     "dLog10/EP"};
+  const auto check = [&](const std::string& name, auto kernel) {
+    const auto nearest = results_under(0x1F80, kernel), toward_zero = results_under(0x7F80, kernel);
+    if constexpr (!std::is_same_v<decltype(nearest), const int>) {
+      const size_t size = nearest.size() * sizeof nearest[0];
+      const bool matters = std::memcmp(nearest.data(), toward_zero.data(), size) != 0;
+      EXPECT_EQ(matters, std::any_of(std::begin(others), std::end(others),
+                                     [&](auto other) { return name.starts_with(other); }))
+          << name;
+    }
+  };
+#define CHECK(P, F, ...)                               \
+  check(#P #F "/LA", ozr_efn_kernel_##P##F##_ttab[0]); \
+  check(#P #F "/HA", ozr_efn_kernel_##P##F##_ttab[1]); \
+  check(#P #F "/EP", ozr_efn_kernel_##P##F##_ttab[2]);
+  OZR_VECTOR_FUNCTIONS(CHECK)
+#undef CHECK
 }
 
 // ---- Tables ----

@@ -172,6 +172,8 @@ struct FloatHigh : Level<float> {
 /// cos x + i sin x. Nothing is reported.
 template <class SineCosine>
 struct Cis : SineCosine {
+  static constexpr Environment environment = {};
+
   template <class V>
   static MaskOf<V> ordinary(V x, V& re, V& im) {
     return SineCosine::ordinary(x, im, re);
