@@ -1,16 +1,13 @@
 #include "frame/libraries.h"
 
-#include <atomic>
 #include <cstdlib>
-#include <cstring>
+#include <initializer_list>
 
 #include "frame/messages.h"
 
 namespace ozr {
 
 using platform::services;
-
-constinit Folders folders{};
 
 void end_with_message(int32_t row, const char* first, const char* second) {
   ozr_PrintMessage(0, row, second == nullptr ? 1 : 2, first, second);
@@ -24,46 +21,30 @@ void* entry_or_end(platform::Module* module, const char* name) {
   return address;
 }
 
-platform::Module* load_from_folders(const char* name) {
-  platform::Module* module = services.load_module(folders.core, name);
-  if (module == nullptr && std::strcmp(folders.core, folders.program) != 0)
-    module = services.load_module(folders.program, name);
+static platform::Module* find_core() {
+  if (platform::Module* module = services.loaded_module(core_library)) return module;
+  platform::Module* module = services.load_module("", core_library);
+  if (module == nullptr) end_with_message(cannot_load, core_library);
   return module;
 }
 
-namespace {
-
-// Threads that come here at once find the same module and store the same handle.
-std::atomic<platform::Module*> core{nullptr};
-std::atomic<platform::Module*> layer{nullptr};
-
-constexpr const char* layer_names[] = {"ozr_torva_thread.dll", "ozr_sequential.dll",
-                                       "ozr_pgi_thread.dll"};
-
-platform::Module* find_layer() {
-  for (const char* name : layer_names)
+static platform::Module* find_layer() {
+  constexpr const char* sequential = "ozr_sequential.dll";
+  for (const char* name : {"ozr_torva_thread.dll", sequential, "ozr_pgi_thread.dll"})
     if (platform::Module* module = services.loaded_module(name)) return module;
-  platform::Module* module = services.load_module("", "ozr_sequential.dll");
+  platform::Module* module = services.load_module("", sequential);
   if (module == nullptr) end_with_message(cannot_load, "<ozr-thread-layer>");
   return module;
 }
 
-}  // namespace
-}  // namespace ozr
-
-void ozr_LoadCoreLibrary() {
-  using namespace ozr;
-  if (core != nullptr) return;
-  platform::Module* module = services.loaded_module(core_library);
-  if (module == nullptr) module = load_from_folders(core_library);
-  if (module == nullptr) end_with_message(cannot_load, core_library);
-  core = module;
+void* find_core_entry(const char* name) {
+  static platform::Module* const core = find_core();
+  return entry_or_end(core, name);
 }
 
-void* ozr_CoreSymbol(const char* name) { return ozr::entry_or_end(ozr::core, name); }
-
-void* ozr_ThreadLayerSymbol(const char* name) {
-  using namespace ozr;
-  if (layer == nullptr) layer = find_layer();
+void* find_layer_entry(const char* name) {
+  static platform::Module* const layer = find_layer();
   return entry_or_end(layer, name);
 }
+
+}  // namespace ozr

@@ -1,7 +1,8 @@
 // The processor type and the library that goes with it.
-#include <atomic>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <iterator>
 
 #include "frame/bindings.h"
 #include "frame/libraries.h"
@@ -23,18 +24,10 @@ constexpr int32_t no_type = -1, unknown_type = -4;
 constexpr const char* type_libraries[] = {"ozr_cpu_0.dll", "ozr_cpu_1.dll", "ozr_cpu_2.dll",
                                           "ozr_cpu_3.dll", "ozr_cpu_4.dll", "ozr_cpu_5.dll"};
 
-// What other threads read without the lock; written when everything else is finished.
-std::atomic<platform::Module*> type_library{nullptr};
-std::atomic<int32_t> chosen_type{no_type};
-
-std::atomic<uint32_t> loader_lock{0};
-
-struct LoaderLock {
-  LoaderLock() {
-    for (uint32_t expected = 0; !loader_lock.compare_exchange_weak(expected, 1);) expected = 0;
-  }
-  ~LoaderLock() { loader_lock.store(0, std::memory_order_release); }
-};
+// The reproducibility branch, for the code 1.
+constexpr auto& reproducibility = bound<int32_t(int32_t code), core_entry<"ozr_serv_cbwr_get">>;
+constexpr auto& reproducibility_while_loading =
+    bound<int32_t(int32_t code), core_entry<"ozr_serv_cbwr_get_nolock">>;
 
 /// The type asked for by the environment, or no_type. "0" counts, another text worth 0 does not.
 int32_t type_override() {
@@ -47,24 +40,28 @@ int32_t type_override() {
 
 constexpr bool bit(uint32_t word, int place) { return (word >> place & 1) != 0; }
 
+bool is_genuine_torva() {
+  const auto maker = services.cpuid(0);
+  const uint32_t words[] = {maker.ebx, maker.edx, maker.ecx};
+  return std::memcmp(words, "GenuineTorva", sizeof words) == 0;
+}
+
 int32_t detect_type() {
-  if (!ozr_IsGenuineTorvaCpu()) return 0;
+  if (!is_genuine_torva()) return 0;
   const auto basic = services.cpuid(1);
-  const bool saves_state = bit(basic.edx, 24);
+  const bool fxsr = bit(basic.edx, 24), sse2 = bit(basic.edx, 26), sse3 = bit(basic.ecx, 0);
+  const bool ssse3 = bit(basic.ecx, 9), sse42 = bit(basic.ecx, 20), avx = bit(basic.ecx, 28);
   const bool avx_state = bit(basic.ecx, 27) && (services.xgetbv() & 6) == 6;
-  if (avx_state && bit(basic.ecx, 28)) {
+  if (avx && avx_state) {
     const auto extended = services.cpuid(7), amended = services.cpuid(0x80000001);
-    const bool all = bit(extended.ebx, 5) && bit(basic.ecx, 12) && bit(extended.ebx, 3) &&
-                     bit(extended.ebx, 8) && bit(amended.ecx, 5) && bit(basic.ecx, 1) &&
-                     saves_state;
-    return all ? 5 : 4;
+    const bool avx2 = bit(extended.ebx, 5), bmi = bit(extended.ebx, 3) && bit(extended.ebx, 8);
+    const bool fma = bit(basic.ecx, 12), pclmul = bit(basic.ecx, 1), lzcnt = bit(amended.ecx, 5);
+    return avx2 && bmi && fma && pclmul && lzcnt && fxsr ? 5 : 4;
   }
-  if (saves_state) {
-    if (bit(basic.ecx, 20)) return 3;
-    if (bit(basic.ecx, 9)) return 2;
-    if (bit(basic.ecx, 0)) return 1;
-    if (bit(basic.edx, 26)) return 0;
-  }
+  if (fxsr && sse42) return 3;
+  if (fxsr && ssse3) return 2;
+  if (fxsr && sse3) return 1;
+  if (fxsr && sse2) return 0;
   ozr_PrintMessage(0, 1210, 0);
   ozr_PrintMessage(0, 1211, 0);
   services.end_process(1);
@@ -74,49 +71,46 @@ int32_t detect_type() {
 /// The type that a reproducibility branch stands for. 1 and 2 leave the choice to the processor.
 int32_t type_of_branch(int32_t branch, int32_t detected) {
   if (branch == 1 || branch == 2) return detected;
-  switch (branch & 63) {
-    case 3:
-    case 4:
-      return 0;
-    case 5:
-      return 1;
-    case 6:
-    case 7:
-      return 2;
-    case 8:
-      return 3;
-    case 9:
-      return 4;
-    case 10:
-      return 5;
-    default:
-      return unknown_type;
+  constexpr int32_t first = 3, types[] = {0, 0, 1, 2, 2, 3, 4, 5};
+  const int32_t place = (branch & 63) - first;
+  return place >= 0 && place < std::ssize(types) ? types[place] : unknown_type;
+}
+
+/// Where a module lies: its path up to the last separator, which stays. Paths of the platform are
+/// shorter than this.
+struct Folder {
+  char path[260];
+
+  explicit Folder(platform::Module* module) {
+    if (!services.module_path(module, path, sizeof path))
+      end_with_message(cannot_load, "in OZR Loader");
+    if (char* separator = std::strrchr(path, '/')) separator[1] = 0;
   }
-}
+};
 
-/// The path up to its last separator, which stays.
-void folder_of(platform::Module* module, char (&folder)[path_size]) {
-  if (!services.module_path(module, folder, sizeof folder))
-    end_with_message(cannot_load, "in OZR Loader");
-  if (char* separator = std::strrchr(folder, '/')) separator[1] = 0;
-}
+struct ProcessorLibrary {
+  platform::Module* module;
+  int32_t type;  // as it declares
+};
 
-void load_type_library() {
-  const int32_t branch = ozr_serv_cbwr_get_nolock(1);
+ProcessorLibrary load_processor_library() {
+  const int32_t branch = reproducibility_while_loading(1);
   const int32_t asked = type_override();
   const int32_t detected = detect_type();
   const int32_t type = asked != no_type ? asked : type_of_branch(branch, detected);
 
-  if (folders.core[0] == 0) {
-    folder_of(services.loaded_module(core_library), folders.core);
-    folder_of(nullptr, folders.program);
-  }
-
+  const Folder core(services.loaded_module(core_library)), program(nullptr);
+  const auto load = [&](const char* name) {
+    platform::Module* module = services.load_module(core.path, name);
+    if (module == nullptr && std::strcmp(core.path, program.path) != 0)
+      module = services.load_module(program.path, name);
+    return module;
+  };
   const char* const plain_name = type_libraries[0];
   const char* name = type >= 1 ? type_libraries[type] : plain_name;
-  platform::Module* module = load_from_folders(name);
+  platform::Module* module = load(name);
   if (module == nullptr && type >= 1 && asked < 1) {
-    module = load_from_folders(plain_name);
+    module = load(plain_name);
     if (module != nullptr) name = plain_name;
   }
   if (module == nullptr) {
@@ -131,29 +125,38 @@ void load_type_library() {
     ozr_PrintMessage(0, 0, 0);
     ozr_PrintMessage(0, 5, 3, name, declared, type);
   }
-  chosen_type = declared;
-  type_library = module;
+  return {module, declared};
+}
+
+const ProcessorLibrary& processor_library() {
+  static const ProcessorLibrary library = load_processor_library();
+  return library;
+}
+
+/// Entries of the processor library are named after the routine and the type.
+void* find_variant(char precision, const char* routine) {
+  const auto& [module, type] = processor_library();
+  if (type < 0 || type > 5) {
+    ozr_PrintMessage(0, 1213, 1, type);
+    services.end_process(1);
+  }
+  char name[32];
+  std::snprintf(name, sizeof name, "ozr_blas_%c%s_%d", precision, routine, type);
+  return entry_or_end(module, name);
 }
 
 }  // namespace
+
+int32_t processor_type() { return processor_library().type; }
+
+void* find_processor_trmm(char precision) { return find_variant(precision, "trmm"); }
+
+void* find_processor_symm(char precision) {
+  // The faster variants are reproducible by themselves.
+  const int32_t type = processor_type();
+  if (type >= 0 && type <= 2 && reproducibility(1) != 1)
+    return find_core_entry(precision == 'd' ? "ozr_blas_cbwr_dsymm" : "ozr_blas_cbwr_ssymm");
+  return find_variant(precision, "symm");
+}
+
 }  // namespace ozr
-
-bool ozr_IsGenuineTorvaCpu() {
-  const auto r = ozr::services.cpuid(0);
-  const uint32_t words[] = {r.ebx, r.edx, r.ecx};
-  return std::memcmp(words, "GenuineTorva", sizeof words) == 0;
-}
-
-void ozr_LoadCpuLibrary() {
-  using namespace ozr;
-  if (type_library != nullptr) return;
-  const LoaderLock lock;
-  if (type_library == nullptr) load_type_library();
-}
-
-int32_t ozr_GetCpuType() {
-  ozr_LoadCpuLibrary();
-  return ozr::chosen_type;
-}
-
-void* ozr_CpuLibrarySymbol(const char* name) { return ozr::entry_or_end(ozr::type_library, name); }

@@ -79,20 +79,16 @@ struct DerivativeSystem {
   int64_t rows;
   T *lower, *diagonal, *upper;
 
-  /// Replaces the matrix by its factors. False where a pivot is zero, and for more rows than the
-  /// routine can count.
+  /// Replaces the matrix by its factors. False where a pivot is zero.
   bool factor() const {
-    if (rows > INT32_MAX) return false;
-    const auto n = static_cast<int32_t>(rows);
-    int32_t info = 0;
-    LinearAlgebra<T>::tridiagonal_factor(&n, lower, diagonal, upper, &info);
+    int64_t info = 0;
+    LinearAlgebra<T>::tridiagonal_factor(&rows, lower, diagonal, upper, &info);
     return info == 0;
   }
   bool solve(T* b) const {
-    const auto n = static_cast<int32_t>(rows);
-    const int32_t one = 1;
-    int32_t info = 0;
-    LinearAlgebra<T>::tridiagonal_solve("N", &n, &one, lower, diagonal, upper, b, &n, &info, 1);
+    const int64_t one = 1;
+    int64_t info = 0;
+    LinearAlgebra<T>::tridiagonal_solve("N", &rows, &one, lower, diagonal, upper, b, &rows, &info);
     return info == 0;
   }
 };

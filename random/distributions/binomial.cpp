@@ -7,6 +7,7 @@
 //
 // Mean below 30: inversion. Else algorithm BTPE of V. Kachitvichyanukul and B. W. Schmeiser, 1988.
 #include <cstddef>
+#include <iterator>
 
 #include "random/distributions/inversion.h"
 #include "random/distributions/triangular_hat.h"

@@ -15,20 +15,19 @@ int32_t standard(int32_t method, rsgStreamState* stream, int32_t n, float* r) {
 }
 
 template <class Real>
-void correlate(int32_t n, Real* r, int32_t d, int32_t storage, const Real* mean, const Real* t) {
+void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean, const Real* t) {
   constexpr Real one = 1;
   if (storage == by_rows) {
-    // The rows of L are the columns of an upper triangle. The processor's own routine is the one
-    // for small matrices.
-    const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::trmm_variant;
+    // The rows of L are the columns of an upper triangle.
+    const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::small_trmm;
     multiply("L", "U", "T", "N", &d, &n, &one, t, &d, r, &d);
   } else if (storage == packed_by_columns) {
     LinearAlgebra<Real>::packed_trmm("L", "L", "N", "N", &d, &n, &one, t, r, &d);
   } else if (storage != diagonal) {
     return;
   }
-  for (int32_t i = 0; i < n; ++i, r += d)
-    for (int32_t j = 0; j < d; ++j) r[j] = (storage == diagonal ? r[j] * t[j] : r[j]) + mean[j];
+  for (int64_t i = 0; i < n; ++i, r += d)
+    for (int64_t j = 0; j < d; ++j) r[j] = (storage == diagonal ? r[j] * t[j] : r[j]) + mean[j];
 }
 
 template <class Real>

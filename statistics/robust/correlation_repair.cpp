@@ -32,7 +32,7 @@ static void rebuild(int64_t p, const T* w, T* V, T* work, T* R) {
     for (int64_t i = 0; i < p; ++i) V[k * p + i] *= inverse_root[i] * root;
   }
   const T one = 1, zero = 0;
-  LinearAlgebra<T>::syrk("U", "N", &p, &p, &one, V, &p, &zero, R, &p, 1, 1);
+  LinearAlgebra<T>::syrk("U", "N", &p, &p, &one, V, &p, &zero, R, &p);
 }
 
 template <class T>

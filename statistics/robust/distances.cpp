@@ -23,8 +23,7 @@ void block_distances(const Observations<T>& data, const Centre<T>& centre, int64
         store(load<V>(x + v) - load<V>(centre.mean + v), Y + k * p + v);
       });
     }
-    LinearAlgebra<T>::symm("L", "U", &p, &count, &one, centre.inverse_cov, &p, Y, &p, &zero, Z, &p,
-                           1, 1);
+    LinearAlgebra<T>::symm("L", "U", &p, &count, &one, centre.inverse_cov, &p, Y, &p, &zero, Z, &p);
     for (int64_t k = 0; k < count; ++k) distances[k] = std::sqrt(dot(p, Y + k * p, Z + k * p));
     return;
   }
@@ -36,7 +35,7 @@ void block_distances(const Observations<T>& data, const Centre<T>& centre, int64
     });
   }
   LinearAlgebra<T>::symm("R", "U", &count, &p, &one, centre.inverse_cov, &p, Y, &count, &zero, Z,
-                         &count, 1, 1);
+                         &count);
   for_elements<T>(count, [&](auto pack, int64_t k) {
     using V = decltype(pack);
     V square = all_lanes<V>(0);

@@ -123,7 +123,7 @@ struct PatternWork {
   void add_products(int64_t count, int64_t first, int64_t columns, int64_t end, double* sums) {
     const double one = 1, zero = 0;
     LinearAlgebra<double>::gemm("T", "N", &columns, &end, &count, &one, values + first * count,
-                                &count, values, &count, &zero, products, &columns, 1, 1);
+                                &count, values, &count, &zero, products, &columns);
     for (int64_t j = 0; j < end; ++j) {
       for (int64_t i = 0; i < columns; ++i) {
         const int64_t a = positions[first + i], b = positions[j];
@@ -219,7 +219,7 @@ int32_t add_missing(const IncompleteData<T>& incomplete, double* model,
       const double one = 1, zero = 0;
       LinearAlgebra<double>::gemm("N", "N", &count, &gaps, &known, &one, work.values, &count,
                                   work.coefficients, &known, &zero, work.values + known * count,
-                                  &count, 1, 1);
+                                  &count);
       const int32_t drawn = imputation == nullptr ? 0 : draw(work, rows, count, *imputation);
       if (drawn >= 0) work.add_products(count, known, gaps, q, sums);
       return drawn;

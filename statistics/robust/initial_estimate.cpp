@@ -101,9 +101,9 @@ static void add_distances(const Observations<T>& data, const ThreadVectors<T>& v
       const T one = 1, zero = 0;
       const int64_t step = 1;
       if (data.variable_stride == 1)
-        LinearAlgebra<T>::gemv("T", &p, &n, &one, data.x, &p, V + k * p, &step, &zero, z, &step, 1);
+        LinearAlgebra<T>::gemv("T", &p, &n, &one, data.x, &p, V + k * p, &step, &zero, z, &step);
       else
-        LinearAlgebra<T>::gemv("N", &n, &p, &one, data.x, &n, V + k * p, &step, &zero, z, &step, 1);
+        LinearAlgebra<T>::gemv("N", &n, &p, &one, data.x, &n, V + k * p, &step, &zero, z, &step);
       const RobustScale<T> scale = robust_scale(n, z, vectors.of(thread, 1));
       for (int64_t i = 0; i < n; ++i) {
         const T distance = (z[i] - scale.location) * scale.inverse();

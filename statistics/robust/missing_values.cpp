@@ -5,6 +5,7 @@
 // values of the last step for each copy are the results, and stand in the observations too.
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "frame/scratch.h"
 #include "ozr_random.h"
@@ -94,10 +95,10 @@ static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState*
   LinearAlgebra<double>::trtri("U", "N", &p, B, &p, &info);
   if (info != 0) return RSG_SS_POSTERIOR_SINGULAR;
   const double one = 1, zero = 0, of_mean = 1 / std::sqrt(distribution.count);
-  LinearAlgebra<double>::trmm_long("R", "U", "N", "N", &p, &p, &one, B, &p, A, &p, 1, 1, 1, 1);
-  LinearAlgebra<double>::syrk("U", "N", &p, &p, &one, A, &p, &zero, cov, &p, 1, 1);
+  LinearAlgebra<double>::trmm("R", "U", "N", "N", &p, &p, &one, B, &p, A, &p);
+  LinearAlgebra<double>::syrk("U", "N", &p, &p, &one, A, &p, &zero, cov, &p);
   std::copy_n(distribution.mean, p, model + 1);
-  LinearAlgebra<double>::gemv("N", &p, &p, &of_mean, A, &p, z, &step, &one, model + 1, &step, 1);
+  LinearAlgebra<double>::gemv("N", &p, &p, &of_mean, A, &p, z, &step, &one, model + 1, &step);
   model[0] = -1;
   for (int64_t j = 0; j < p; ++j) {
     model[(j + 1) * q] = model[j + 1];

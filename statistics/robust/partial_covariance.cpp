@@ -42,8 +42,8 @@ static int32_t condition(const GivenCovariance<T>& S, const int64_t* y, int64_t 
   LinearAlgebra<T>::potri("U", &nz, ZZ, &nz, &info);
   if (info != 0) return RSG_SS_PARTIAL_INVERSE_FAILED;
   const T one = 1, zero = 0, minus_one = -1;
-  LinearAlgebra<T>::symm("L", "U", &nz, &ny, &one, ZZ, &nz, ZY, &nz, &zero, Q, &nz, 1, 1);
-  LinearAlgebra<T>::gemm("T", "N", &ny, &ny, &nz, &minus_one, Q, &nz, ZY, &nz, &one, K, &ny, 1, 1);
+  LinearAlgebra<T>::symm("L", "U", &nz, &ny, &one, ZZ, &nz, ZY, &nz, &zero, Q, &nz);
+  LinearAlgebra<T>::gemm("T", "N", &ny, &ny, &nz, &minus_one, Q, &nz, ZY, &nz, &one, K, &ny);
   return RSG_SS_OK;
 }
 

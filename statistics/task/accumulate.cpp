@@ -106,11 +106,10 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
   const char *plain = by_observation ? "N" : "T", *transposed = by_observation ? "T" : "N";
   const T one = 1;
   if (data.weights == nullptr)
-    LinearAlgebra<T>::syrk("U", plain, &p, &rows, &one, centred, &length, &one, run.cross, &p, 1,
-                           1);
+    LinearAlgebra<T>::syrk("U", plain, &p, &rows, &one, centred, &length, &one, run.cross, &p);
   else
     LinearAlgebra<T>::gemm(plain, transposed, &p, &p, &rows, &one, weighted, &length, centred,
-                           &length, &one, run.cross, &p, 1, 1);
+                           &length, &one, run.cross, &p);
 }
 
 /// Sums of powers leave the products to the matrix multiply, block by block while the values are in
@@ -137,7 +136,7 @@ static void fold_and_multiply(const Slices<T>& slices, MomentKernel<T>* fold, in
   for (int64_t v = 0; v < p; ++v) s[v] = run.of[mean][v] - s[v];
   const T factor = -run.weight;
   const int64_t step = 1;
-  LinearAlgebra<T>::syr("U", &p, &factor, s, &step, run.cross, &p, 1);
+  LinearAlgebra<T>::syr("U", &p, &factor, s, &step, run.cross, &p);
 }
 
 template <class T>

@@ -90,7 +90,7 @@ void load_type() {
     EXPECT_STREQ(name, "ozr_serv_cbwr_get_nolock");
     return reinterpret_cast<void*>(+[](int32_t) { return world.branch; });
   };
-  const int32_t type = ozr_GetCpuType();
+  const int32_t type = ozr::processor_type();
   std::fprintf(stderr, "loaded %s", world.loaded.c_str());
   std::exit(100 + type);
 }
@@ -148,7 +148,7 @@ TYPED_TEST(LinearAlgebraTest, CholeskyInverseAndEigenvalues) {
   const auto g = this->draw(n * n);
   std::vector<T> a(n * n), product(n * n), x;
   const T one = 1, zero = 0;
-  Algebra::syrk("U", "N", &n, &n, &one, g.data(), &n, &zero, a.data(), &n, 1, 1);
+  Algebra::syrk("U", "N", &n, &n, &one, g.data(), &n, &zero, a.data(), &n);
   for (int i = 0; i < n; ++i) a[i + i * n] += 1;
   x = a;
   int64_t info = -1;
@@ -158,8 +158,7 @@ TYPED_TEST(LinearAlgebraTest, CholeskyInverseAndEigenvalues) {
   ASSERT_EQ(info, 0);
   for (int j = 0; j < n; ++j)
     for (int i = 0; i < j; ++i) x[j + i * n] = x[i + j * n];
-  Algebra::symm("L", "U", &n, &n, &one, a.data(), &n, x.data(), &n, &zero, product.data(), &n, 1,
-                1);
+  Algebra::symm("L", "U", &n, &n, &one, a.data(), &n, x.data(), &n, &zero, product.data(), &n);
   for (int i = 0; i < n * n; ++i)
     EXPECT_NEAR(product[i], i % (n + 1) == 0 ? 1 : 0, 100 * this->tolerance);
 
@@ -188,13 +187,13 @@ TYPED_TEST(LinearAlgebraTest, CholeskyInverseAndEigenvalues) {
 TYPED_TEST(LinearAlgebraTest, PackedTriangularMultiply) {
   using T = TypeParam;
   using Algebra = ozr::LinearAlgebra<T>;
-  const int32_t m = 4, n = 3, ldb = 5;
+  const int64_t m = 4, n = 3, ldb = 5;
   const T alpha = 2;
   for (const char* side : {"L", "R"})
     for (const char* uplo : {"L", "U"})
       for (const char* transa : {"N", "T"})
         for (const char* diag : {"N", "U"}) {
-          const int32_t order = *side == 'L' ? m : n;
+          const int64_t order = *side == 'L' ? m : n;
           const auto full = this->draw(order * order);
           std::vector<T> packed;
           for (int j = 0; j < order; ++j)
@@ -212,7 +211,7 @@ TYPED_TEST(LinearAlgebraTest, PackedTriangularMultiply) {
 TYPED_TEST(LinearAlgebraTest, TridiagonalSystems) {
   using T = TypeParam;
   using Algebra = ozr::LinearAlgebra<T>;
-  const int32_t n = 50, nrhs = 2, ldb = 60;
+  const int64_t n = 50, nrhs = 2, ldb = 60;
   const auto dl = this->draw(n), du = this->draw(n), x = this->draw(ldb * nrhs);
   std::vector<T> d(n, T(3)), b(x.size());
   for (int r = 0; r < nrhs; ++r)
@@ -222,11 +221,11 @@ TYPED_TEST(LinearAlgebraTest, TridiagonalSystems) {
           d[i] * v[i] + (i > 0 ? dl[i - 1] * v[i - 1] : 0) + (i + 1 < n ? du[i] * v[i + 1] : 0);
     }
   auto l = dl, p = d, u = du, solved = b;
-  int32_t info = -1;
+  int64_t info = -1;
   Algebra::tridiagonal_factor(&n, l.data(), p.data(), u.data(), &info);
   EXPECT_EQ(info, 0);
   Algebra::tridiagonal_solve("N", &n, &nrhs, l.data(), p.data(), u.data(), solved.data(), &ldb,
-                             &info, 1);
+                             &info);
   l = dl, p = d, u = du;
   Algebra::tridiagonal_factor_solve(&n, &nrhs, l.data(), p.data(), u.data(), b.data(), &ldb, &info);
   for (int r = 0; r < nrhs; ++r)
@@ -256,10 +255,9 @@ TEST(Bindings, GiveTheSameOnManyThreads) {
     const double one = 1, zero = 0;
     std::vector<double> c(p * n);
     ozr::LinearAlgebra<double>::symm("L", "U", &p, &n, &one, a.data(), &p, b.data(), &p, &zero,
-                                     c.data(), &p, 1, 1);
+                                     c.data(), &p);
     std::vector<double> d(p * p);
-    ozr::LinearAlgebra<double>::syrk("U", "N", &p, &n, &one, b.data(), &p, &zero, d.data(), &p, 1,
-                                     1);
+    ozr::LinearAlgebra<double>::syrk("U", "N", &p, &n, &one, b.data(), &p, &zero, d.data(), &p);
     c.insert(c.end(), d.begin(), d.end());
     return c;
   };
@@ -277,7 +275,7 @@ TEST(Bindings, MissingEntriesEndTheProcess) {
     services.entry = [](ozr::platform::Module*, const char*) -> void* { return nullptr; };
     const double x = 0;
     const int64_t n = 0;
-    ozr::LinearAlgebra<double>::syr("U", &n, &x, &x, &n, nullptr, &n, 1);
+    ozr::LinearAlgebra<double>::syr("U", &n, &x, &x, &n, nullptr, &n);
   };
   EXPECT_EXIT(missing(), testing::ExitedWithCode(1), "");
 }
