@@ -103,9 +103,8 @@ struct FloatHigh {
   static void ordinary(V x, V& r) {
     const V value = in_double(
         [](auto wide) {
-          decltype(wide + 0.0) result;
-          Fast::ordinary(wide, result);
-          return result;
+          Fast::ordinary(wide, wide);
+          return wide;
         },
         x);
     r = with_sign_of(x, value);  // of a zero too

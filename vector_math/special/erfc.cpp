@@ -15,24 +15,22 @@
 //   sErfc: 0.5 at 0x1.0c9df4p+2, fastest 2^-11.9 at 0x1.1e50aep+3
 //   dCdfNorm: 0.57 at -0x1.c55009cc3d658p+4
 //   sCdfNorm: 0.5 at -0x1.6a92e2p+2
-#include <limits>
-
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
 #include "vector_math/special/row_polynomial.h"
-#include "vector_math/special/special_tables.h"
 
 namespace ozr {
 namespace {
 
-/// Both functions are a tail on one side of 0 and `whole` less that tail on the other, where the
-/// sign bit of `side` is set.
+/// Both functions are a tail on one side of 0, where `outward` is positive, and `whole` less that
+/// tail on the other. From `end` on the tail is 0.
 struct Erfc {
-  static constexpr double whole = 2, beyond = 27.5;
+  static constexpr double whole = 2, end = 27.5;
   template <class V>
-  static BitsOf<V> side(V x) {
-    return bits(x);
+  static V outward(V x) {
+    return x;
   }
   static constexpr double square_scale = 1, argument_scale = 1;
   template <class V>
@@ -42,10 +40,10 @@ struct Erfc {
 };
 
 struct Normal {
-  static constexpr double whole = 1, beyond = 38.75;
+  static constexpr double whole = 1, end = 38.75;
   template <class V>
-  static BitsOf<V> side(V x) {
-    return ~bits(x);
+  static V outward(V x) {
+    return -x;
   }
   static constexpr double square_scale = 0.5, argument_scale = 0.7071067811865476;
   template <class V>
@@ -64,101 +62,96 @@ struct Tail {
 
 template <class Function, class V>
 Tail<V> tail_beyond(V ax) {
-  // e^-h = 2^m 2^(j/128) e^t, the square h as an exact high part and a rest
+  // The square as an exact high part and a rest: e^-(h + rest) = 2^m 2^(j/128) e^t.
   const auto [ax_high, ax_low] = halve(ax);
   const V h = Function::square_scale * ax_high * ax_high;
-  const V h_rest = Function::square_scale * ax_low * (ax + ax_high);
-  const Rounded<V> k = round_by_adding(h * -184.6649652337873, 0x1.8p52);
-  const V t = ((k.value * -0.0054152123630046844 - h) + k.value * 1.4880111718420063e-11) - h_rest;
-  const V tt = t * t;
+  const V rest = Function::square_scale * ax_low * (ax + ax_high);
+  constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.0054152123630046844,
+                                       -1.4880111718420063e-11};
+  const auto [leading, k] = reduce<split>(-h);
+  const V t = leading - rest, tt = t * t;
   const V p = ((one_over(120.0) * t + one_over(24.0)) * tt + (one_over(6.0) * t + 0.5)) * tt + t;
-  const auto [e, e_low] = look_up<V>(exp2_split_128, k.integer & 127);
+  const auto [e, e_low] = look_up<V>(exp2_split_128, k & 127);
   const V e_rest = (e + e_low) * p + e_low;
 
   const TwoPart<V> y = Function::argument(ax);
-  const Rows<V> rows = rows_at<V>(scaled_erfc_rows, part_of_binade<3>(y.high, 0.1171875, 27.9));
-  const V centre = columns_from(rows, 12).second;
-  const TwoPart<V> r = value_in_parts<11>(rows, (y.high - centre) + y.low);
+  Place<V> place = scaled_erfc_place(y.high);
+  place.t += y.low;
+  const TwoPart<V> r = value_in_parts<11>(place);
 
   const auto [r_high, r_low] = halve(r.high);
-  const V power = from_bits<V>(power_of_two_bits<V>((k.integer >> 7) + 200));
+  const V power = from_bits<V>(power_of_two_bits<V>((k >> 7) + 200));
   return {{e * r_high, e * (r_low + r.low) + e_rest * (r.high + r.low)},
           power * (0x1p-200 * Function::whole / 2)};
 }
 
-/// The mask of the lanes on the side of 0 where the result is `whole` less the tail.
+/// `tail` or the other value, by the side of 0 on which x lies.
 template <class Function, class V>
-MaskOf<V> beside_whole(V x) {
-  return test_tops([](auto top) { return top < 0; }, from_bits<V>(Function::side(x)));
+V choose_side(V x, V tail, V whole_less_tail) {
+  const MaskOf<V> inward = test_tops([](auto top) { return top < 0; }, Function::outward(x));
+  return select<V>(inward, whole_less_tail, tail);
 }
 
 template <class Function, class V>
 V double_value(V x) {
-  const V ax = smaller(all_lanes<V>(Function::beyond), magnitude(x));
+  const V ax = smaller(all_lanes<V>(Function::end), magnitude(x));
   const auto [v, power] = tail_beyond<Function>(ax);
   const V high = v.high * power, sum = Function::whole - high;
   const V rest = ((Function::whole - sum) - high) - v.low * power;
   // The tail is rounded once, so that subnormal results are right.
-  return select<V>(beside_whole<Function>(x), rest + sum, (v.high + v.low) * power);
+  return choose_side<Function>(x, (v.high + v.low) * power, rest + sum);
 }
 
 /// For floats, whose squares are exact in a double.
 template <class Function, class V>
-V float_value(V x) {
+V value_for_float(V x) {
   const V ax = smaller(all_lanes<V>(15), magnitude(x));
-  const V h = Function::square_scale * ax * ax;
-  const Rounded<V> k = round_by_adding(h * -92.332482616893657, 0x1.8p52);
-  const V t = k.value * -0.010830424696249145 - h;
+  constexpr Reduction<double> split = {6, 92.332482616893657, 0x1.8p52, 0.010830424696249145, 0};
+  const auto [t, k] = reduce<split>(-(Function::square_scale * ax * ax));
   const V p = (one_over(6.0) * t + 0.5) * (t * t) + t;
-  const V e = look_up<V>(exp2_parts_64, k.integer & 63).first;
-  const V y = Function::argument_scale * ax;
-  const Rows<V> rows = rows_at<V>(scaled_erfc_rows, part_of_binade<3>(y, 0.1171875, 27.9));
-  const V tail = (e * p + e) * short_value<7>(rows, y - columns_from(rows, 12).second) *
-                 from_bits<V>(power_of_two_bits<V>(k.integer >> 6)) * (Function::whole / 2);
-  return select<V>(beside_whole<Function>(x), Function::whole - tail, tail);
+  const V e = look_up<V>(exp2_parts_64, k & 63).first;
+  const V r = short_value<7>(scaled_erfc_place(Function::argument_scale * ax));
+  const V tail =
+      (e * p + e) * r * from_bits<V>(power_of_two_bits<V>(k >> 6)) * (Function::whole / 2);
+  return choose_side<Function>(x, tail, Function::whole - tail);
 }
 
-/// Whether x is finite and lies beyond the bound, on the side of the tail.
-template <class Function, class Real>
-bool finite_beyond(Real x, Real bound) {
-  const Real far = Function::whole == 2 ? x : -x;
-  return far > bound && far <= std::numeric_limits<Real>::max();
+template <class Function, class V>
+V float_value(V x) {
+  return in_double([](auto wide) { return value_for_float<Function>(wide); }, x);
 }
 
-struct DoubleErfc {
-  static constexpr const char* name = "vdErfc";
-  template <class V>
-  static void compute(V x, V& r) {
-    r = double_value<Erfc>(x);
-  }
-};
+/// Infinite arguments have no underflow.
+template <class Real>
+int32_t underflow_beyond(Real bound, Real x) {
+  return x > bound && is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+}
 
 /// Reports results that are 0.
-struct HighErfc : DoubleErfc {
+struct HighErfc {
+  static constexpr const char* name = "vdErfc";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    compute(x, r);
+    r = double_value<Erfc>(x);
     return test_tops([](auto top) { return (top >= 0x403B39DC) & (top < 0x7FF00000); }, x);
   }
   static int32_t special(double x, double& r) {
-    compute(x, r);
-    return finite_beyond<Erfc>(x, 27.226017111108362) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = double_value<Erfc>(x), underflow_beyond(27.226017111108362, x);
   }
 };
 
 /// Reports subnormal results too, but only behind the last block and in blocks with an argument
 /// that lies farther out still.
-struct LowErfc : DoubleErfc {
+struct LowErfc {
+  static constexpr const char* name = "vdErfc";
   static constexpr int block = 4;
   static constexpr bool rest_singly = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    compute(x, r);
-    return magnitude_from(x, 0x403B39DD);
+    return r = double_value<Erfc>(x), magnitude_from(x, 0x403B39DD);
   }
   static int32_t special(double x, double& r) {
-    compute(x, r);
-    return finite_beyond<Erfc>(x, 26.543258454250978) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = double_value<Erfc>(x), underflow_beyond(26.543258454250978, x);
   }
 };
 
@@ -167,24 +160,14 @@ struct DoubleNormal {
   static constexpr const char* name = "vdCdfNorm";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = double_value<Normal>(x);
-    return x < -38.485408335567335;
+    return r = double_value<Normal>(x), x < -38.485408335567335;
   }
   static int32_t special(double x, double& r) {
-    r = 0;
-    return finite_beyond<Normal>(x, 38.485408335567335) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = 0, is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
   }
 };
 
 // ---- Floats ----
-
-template <class Function>
-struct FloatFormula {
-  template <class V>
-  static void compute(V x, V& r) {
-    r = in_double([](auto wide) { return float_value<Function>(wide); }, x);
-  }
-};
 
 /// Subnormal results and zeros are reported behind the last block and in blocks with an argument
 /// whose result is 0.
@@ -194,18 +177,21 @@ struct FloatErfc : Level {
   static constexpr bool rest_singly = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    Level::compute(x, r);
-    return magnitude_from(x, Level::last);
+    return r = Level::value(x), magnitude_from(x, Level::last);
   }
   static int32_t special(float x, float& r) {
-    Level::compute(x, r);
-    return finite_beyond<Erfc>(x, 9.19454861f) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = Level::value(x), underflow_beyond(9.19454861f, x);
   }
 };
 
-struct HighFloatErfc : FloatFormula<Erfc> {
+struct HighFloatErfc {
   static constexpr int block = 4;
   static constexpr int32_t last = 0x4120DDFC;
+
+  template <class V>
+  static V value(V x) {
+    return float_value<Erfc>(x);
+  }
 };
 
 /// R about 5, good to 2e-4.
@@ -214,8 +200,8 @@ struct FastFloatErfc {
   static constexpr int32_t last = 0x4120DDFD;
 
   template <class V>
-  static void compute(V x, V& r) {
-    const V ax = magnitude(x), t = ax - 5.0f, q = x * x;
+  static V value(V x) {
+    const V t = magnitude(x) - 5.0f, q = x * x;
     const Rounded<V> n = round_by_adding(q * 1.44269502f, 0x1.8p23f);
     const V rest = n.value * 0.693147182f - q;
     const V power = from_bits<V>((147 - n.integer) << 23) * 0x1p-20f;
@@ -227,20 +213,18 @@ struct FastFloatErfc {
                           1.96862966e-4f, 3.95224243e-3f, 0.110725597f);
     const V tail = zero_where<V>(magnitude_from(x, last), (odd * t + even) * e);
     const V whole = select<V>(test_tops([](auto top) { return top < 0; }, x), all_lanes<V>(2), V{});
-    r = select<V>(x == x, whole + flip_sign(tail, bits(x)), x);
+    return select<V>(x == x, whole + flip_sign(tail, bits(x)), x);
   }
 };
 
-struct FloatNormal : FloatFormula<Normal> {
+struct FloatNormal {
   static constexpr const char* name = "vsCdfNorm";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    compute(x, r);
-    return x < -14.1701851f;
+    return r = float_value<Normal>(x), x < -14.1701851f;
   }
   static int32_t special(float x, float& r) {
-    r = 0;
-    return finite_beyond<Normal>(x, 14.1701851f) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = 0, is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
   }
 };
 

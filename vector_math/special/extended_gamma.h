@@ -1,10 +1,9 @@
-// ln Gamma(x) as an 80-bit number: behind the gamma functions of both precisions and the
-// statistical helpers. Under the conditions of extended.h.
+// ln Gamma(x), from which the gamma functions of both precisions are made: in packs, and as an
+// 80-bit number under the conditions of extended.h.
 #pragma once
 
 #include "vector_math/scalar/extended.h"
 #include "vector_math/special/row_polynomial.h"
-#include "vector_math/special/special_tables.h"
 
 namespace ozr {
 
@@ -16,31 +15,26 @@ namespace ozr {
                     one_over(1260.0), -one_over(360.0), one_over(12.0));
 }
 
-/// The row of x, from 1/2 to 1024, and the distance from its centre.
+/// For x from 1/2 to 1024.
 template <class V>
-struct GammaPlace {
-  Rows<V> rows;
-  V t;
-};
-template <class V>
-inline GammaPlace<V> log_gamma_place(V x) {
-  const Rows<V> rows = rows_at<V>(log_gamma_rows, part_of_binade<3>(x, 0.5, 1023));
-  return {rows, x - columns_from(rows, 12).second};
+inline Place<V> log_gamma_place(V x) {
+  return place_in(log_gamma_rows, x, 0.5, 1023);
 }
 
 /// To the precision of the degree, at most 11.
 template <int degree, class V>
 inline V short_log_gamma(V x) {
-  const auto [rows, t] = log_gamma_place(x);
-  return short_value<degree>(rows, t) * select<V>(x < 4.0, (x - 1.0) * (x - 2.0), all_lanes<V>(1));
+  return short_value<degree>(log_gamma_place(x)) *
+         select<V>(x < 4.0, (x - 1.0) * (x - 2.0), all_lanes<V>(1));
 }
 
 /// For x from 1/2 up. The error is relative also next to 1 and 2, where it is 0.
 [[gnu::always_inline]] inline Extended extended_log_gamma(Extended x) {
   const auto near = static_cast<double>(x);
   if (near >= 1024) return (x - 0.5) * extended_log(x) - x + stirling_rest(x);
-  const auto [rows, t] = log_gamma_place(near);
-  const TwoPart<double> value = value_in_parts<11>(rows, t + static_cast<double>(x - near));
+  auto place = log_gamma_place(near);
+  place.t += static_cast<double>(x - near);
+  const TwoPart<double> value = value_in_parts<11>(place);
   const Extended factor = near < 4 ? (x - 1) * (x - 2) : 1;
   return factor * (Extended{value.high} + value.low);
 }

@@ -11,6 +11,7 @@
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dTGamma: 0.56 at -0x1.48bdff6bcf4b5p+7
 //   sTGamma: 0.5 at -0x1.491c7ap+4
+#include <algorithm>
 #include <limits>
 
 #include "vector_math/control/function_record.h"
@@ -35,8 +36,7 @@ namespace {
     while (y >= 2) y -= 1, factors *= y;
     return factors * exp_of(extended_log_gamma(y));
   }
-  const int nearest = static_cast<int>((static_cast<double>(a) + 8) * 0.0625),
-            q = nearest < 11 ? nearest : 11;
+  const int q = std::min(static_cast<int>((static_cast<double>(a) + 8) * 0.0625), 11);
   const auto& [value, value_low, log_y, log_y_low] = gamma_steps[q - 1];
   const Extended y = 16 * q, t = a - y;
   const Extended exponent =
@@ -67,7 +67,7 @@ struct FloatLimits {
   static constexpr int32_t underflow_status = EFN_STATUS_UNDERFLOW;
 };
 
-template <class Limits, class Real = typename Limits::Real>
+template <class Limits, class Real>
 int32_t special_gamma(Real x, Real& r) {
   constexpr Real infinity = std::numeric_limits<Real>::infinity();
   if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
@@ -119,8 +119,7 @@ struct Float {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, TGamma, kernel<Double>, kernel<Double>, kernel<Double>, 331.79f, 331.79f,
-                    331.79f)
-OZR_VECTOR_FUNCTION(s, TGamma, kernel<Float>, kernel<Float>, kernel<Float>, 235.8f, 235.8f, 235.8f)
+OZR_ONE_KERNEL_FUNCTION(d, TGamma, kernel<Double>, 331.79f)
+OZR_ONE_KERNEL_FUNCTION(s, TGamma, kernel<Float>, 235.8f)
 
 }  // namespace ozr

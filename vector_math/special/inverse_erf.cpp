@@ -28,7 +28,6 @@
 #include "vector_math/control/kernel.h"
 #include "vector_math/scalar/extended.h"
 #include "vector_math/special/row_polynomial.h"
-#include "vector_math/special/special_tables.h"
 
 namespace ozr {
 namespace {
@@ -47,11 +46,10 @@ Split<V> split_at_1(V x) {
   return {-ordered_sum(all_lanes<V>(-1), x), smaller(x, 2.0 - x)};
 }
 
-/// Each function has its domain, the result at the lower end, the least argument of the formula and
-/// its table.
+/// Each function has its domain, the result at the lower end, and its table.
 struct ErfInv {
-  static constexpr const char *double_name = "vdErfInv", *float_name = "vsErfInv";
-  static constexpr double low = -1, high = 1, at_low = -infinity, least = -1;
+  static constexpr const char* names[2] = {"vsErfInv", "vdErfInv"};
+  static constexpr double low = -1, high = 1, at_low = -infinity;
   static constexpr auto& rows = inverse_erf_rows;
   template <class V>
   static Split<V> split(V x) {
@@ -59,8 +57,8 @@ struct ErfInv {
   }
 };
 struct ErfcInv {
-  static constexpr const char *double_name = "vdErfcInv", *float_name = "vsErfcInv";
-  static constexpr double low = 0, high = 2, at_low = infinity, least = 0x1p-53;
+  static constexpr const char* names[2] = {"vsErfcInv", "vdErfcInv"};
+  static constexpr double low = 0, high = 2, at_low = infinity;
   static constexpr Extended tail_scale = 1;
   static constexpr auto& rows = inverse_erf_rows;
   template <class V>
@@ -69,8 +67,8 @@ struct ErfcInv {
   }
 };
 struct CdfNormInv {
-  static constexpr const char *double_name = "vdCdfNormInv", *float_name = "vsCdfNormInv";
-  static constexpr double low = 0, high = 1, at_low = -infinity, least = 0x1p-54;
+  static constexpr const char* names[2] = {"vsCdfNormInv", "vdCdfNormInv"};
+  static constexpr double low = 0, high = 1, at_low = -infinity;
   static constexpr Extended tail_scale = -0xB.504F333F9DE6484p-3L;  // sqrt 2
   static constexpr auto& rows = inverse_normal_rows;
   template <class V>
@@ -85,15 +83,9 @@ MaskOf<V> unfinished(V x) {
   using Real = RealOf<V>;
   constexpr int32_t high = top_of(static_cast<Real>(Function::high));
   if constexpr (Function::low < 0) return magnitude_from(x, high);
-  return top_outside(x, top_of(static_cast<Real>(Function::least)), high - 1);
+  // From y = 2^-53 on.
+  return top_outside(x, top_of(static_cast<Real>(0x1p-54 * Function::high)), high - 1);
 }
-
-/// t of the polynomial and its row.
-template <class V>
-struct Place {
-  Rows<V> rows;
-  V t;
-};
 
 template <class Function, class V>
 Place<V> place_of(V y) {
@@ -106,8 +98,7 @@ Place<V> place_of(V y) {
 template <class Function, int degree, class V>
 V short_inverse(V x) {
   const auto [factor, y] = Function::split(x);
-  const auto [rows, t] = place_of<Function>(y);
-  return factor.high * short_value<degree>(rows, t);
+  return factor.high * short_value<degree>(place_of<Function>(y));
 }
 
 /// erfc^-1 y for 0 < y < 2^-53, times scale.
@@ -117,106 +108,78 @@ double inverse_of_tail(Extended y, Extended scale) {
   Extended z = __builtin_sqrtl(-log_y) - 0.3;
   for (int step = 0; step < 5; ++step) {
     const auto near = static_cast<double>(z);
-    const Rows<double> rows =
-        rows_at<double>(scaled_erfc_rows, part_of_binade<3>(near, 0.1171875, 27.9));
-    const double r = short_value<11>(rows, near - columns_from(rows, 12).second);
+    const double r = short_value<11>(scaled_erfc_place(near));
     z = near + (extended_log(r) - Extended{near} * near - log_y) * (r * half_root_pi);
   }
   return static_cast<double>(z * scale);
 }
 
+/// What the levels of one precision share.
 template <class Function, class Real>
-int32_t special_inverse(Real x, Real& r) {
-  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-  // By the bits, since the registers may read a subnormal argument as zero.
-  const bool at_low = bits(x) == bits(static_cast<Real>(Function::low)) || bits(magnitude(x)) == 0;
-  if (at_low || x == Function::high) {
-    r = static_cast<Real>(at_low ? Function::at_low : -Function::at_low);
-    return EFN_STATUS_SING;
-  }
-  if constexpr (Function::low == 0) {
-    if (bits(x) < bits(Real{1})) {
-      const Extended y = Function::high == 1 ? Extended{x} * 2 : Extended{x};
-      r = static_cast<Real>(inverse_of_tail(y, Function::tail_scale));
-      return EFN_STATUS_OK;
-    }
-  }
-  return r = default_nan<Real>, EFN_STATUS_ERRDOM;
-}
-
-template <class Function, class Level>
 struct Inverse {
-  static constexpr const char* name = Level::template name<Function>;
+  static constexpr const char* name = Function::names[std::is_same_v<Real, double>];
   static constexpr Environment environment = {.x87 = 0x300};
 
+  static int32_t special(Real x, Real& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    // By the bits: the registers may read a subnormal argument as zero.
+    const bool at_low = Function::low == 0 ? is_zero(x) : x == Function::low;
+    if (at_low || x == Function::high) {
+      r = static_cast<Real>(at_low ? Function::at_low : -Function::at_low);
+      return EFN_STATUS_SING;
+    }
+    if constexpr (Function::low == 0) {
+      if (bits(x) < bits(Real{1})) {
+        const Extended y = Extended{x} * (2 / Function::high);
+        r = static_cast<Real>(inverse_of_tail(y, Function::tail_scale));
+        return EFN_STATUS_OK;
+      }
+    }
+    return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+  }
+};
+
+template <class Function, int degree>
+struct Double : Inverse<Function, double> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = Level::template value<Function>(x);
+    return r = short_inverse<Function, degree>(x), unfinished<Function>(x);
+  }
+};
+
+template <class Function>
+struct HighDouble : Inverse<Function, double> {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const auto [factor, y] = Function::split(x);
+    r = value_of(factor * value_in_parts<13>(place_of<Function>(y)));
+    r = with_sign_of(factor.high, r);  // of a zero too
     return unfinished<Function>(x);
   }
-  static int32_t special(auto x, auto& r) { return special_inverse<Function>(x, r); }
 };
 
-template <int degree>
-struct Short {
-  template <class Function>
-  static constexpr const char* name = Function::double_name;
-  template <class Function, class V>
-  static V value(V x) {
-    return short_inverse<Function, degree>(x);
+template <class Function, int degree>
+struct Float : Inverse<Function, float> {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = in_double([](auto wide) { return short_inverse<Function, degree>(wide); }, x);
+    return unfinished<Function>(x);
   }
 };
-
-struct High {
-  template <class Function>
-  static constexpr const char* name = Function::double_name;
-  template <class Function, class V>
-  static V value(V x) {
-    const auto [factor, y] = Function::split(x);
-    const auto [rows, t] = place_of<Function>(y);
-    const TwoPart<V> p = value_in_parts<13>(rows, t);
-    const TwoPart<V> product = exact_product(factor.high, p.high);
-    const V r = (product.low + (factor.high * p.low + factor.low * p.high)) + product.high;
-    return with_sign_of(factor.high, r);  // of a zero too
-  }
-};
-
-template <int degree>
-struct Float {
-  template <class Function>
-  static constexpr const char* name = Function::float_name;
-  template <class Function, class V>
-  static V value(V x) {
-    return in_double([](auto wide) { return short_inverse<Function, degree>(wide); }, x);
-  }
-};
-
-template <class Function>
-using DoubleLow = Inverse<Function, Short<13>>;
-template <class Function>
-using DoubleHigh = Inverse<Function, High>;
-template <class Function>
-using DoubleFast = Inverse<Function, Short<7>>;
-template <class Function>
-using FloatLow = Inverse<Function, Float<6>>;
-template <class Function>
-using FloatHigh = Inverse<Function, Float<9>>;
-template <class Function>
-using FloatFast = Inverse<Function, Float<3>>;
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, ErfInv, kernel<DoubleLow<ErfInv>>, kernel<DoubleHigh<ErfInv>>,
-                    kernel<DoubleFast<ErfInv>>, 27.22f, 46.47f, 11.93f)
-OZR_VECTOR_FUNCTION(s, ErfInv, kernel<FloatLow<ErfInv>>, kernel<FloatHigh<ErfInv>>,
-                    kernel<FloatFast<ErfInv>>, 9.01f, 19.48f, 6.91f)
-OZR_VECTOR_FUNCTION(d, ErfcInv, kernel<DoubleLow<ErfcInv>>, kernel<DoubleHigh<ErfcInv>>,
-                    kernel<DoubleFast<ErfcInv>>, 27.33f, 42.21f, 14.51f)
-OZR_VECTOR_FUNCTION(s, ErfcInv, kernel<FloatLow<ErfcInv>>, kernel<FloatHigh<ErfcInv>>,
-                    kernel<FloatFast<ErfcInv>>, 10.21f, 18.98f, 7.94f)
-OZR_VECTOR_FUNCTION(d, CdfNormInv, kernel<DoubleLow<CdfNormInv>>, kernel<DoubleHigh<CdfNormInv>>,
-                    kernel<DoubleFast<CdfNormInv>>, 28.07f, 42.53f, 14.82f)
-OZR_VECTOR_FUNCTION(s, CdfNormInv, kernel<FloatLow<CdfNormInv>>, kernel<FloatHigh<CdfNormInv>>,
-                    kernel<FloatFast<CdfNormInv>>, 9.87f, 18.88f, 8.03f)
+OZR_VECTOR_FUNCTION(d, ErfInv, (kernel<Double<ErfInv, 13>>), kernel<HighDouble<ErfInv>>,
+                    (kernel<Double<ErfInv, 7>>), 27.22f, 46.47f, 11.93f)
+OZR_VECTOR_FUNCTION(s, ErfInv, (kernel<Float<ErfInv, 6>>), (kernel<Float<ErfInv, 9>>),
+                    (kernel<Float<ErfInv, 3>>), 9.01f, 19.48f, 6.91f)
+OZR_VECTOR_FUNCTION(d, ErfcInv, (kernel<Double<ErfcInv, 13>>), kernel<HighDouble<ErfcInv>>,
+                    (kernel<Double<ErfcInv, 7>>), 27.33f, 42.21f, 14.51f)
+OZR_VECTOR_FUNCTION(s, ErfcInv, (kernel<Float<ErfcInv, 6>>), (kernel<Float<ErfcInv, 9>>),
+                    (kernel<Float<ErfcInv, 3>>), 10.21f, 18.98f, 7.94f)
+OZR_VECTOR_FUNCTION(d, CdfNormInv, (kernel<Double<CdfNormInv, 13>>), kernel<HighDouble<CdfNormInv>>,
+                    (kernel<Double<CdfNormInv, 7>>), 28.07f, 42.53f, 14.82f)
+OZR_VECTOR_FUNCTION(s, CdfNormInv, (kernel<Float<CdfNormInv, 6>>), (kernel<Float<CdfNormInv, 9>>),
+                    (kernel<Float<CdfNormInv, 3>>), 9.87f, 18.88f, 8.03f)
 
 }  // namespace ozr

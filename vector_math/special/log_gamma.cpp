@@ -21,8 +21,6 @@
 namespace ozr {
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
 /// Whether x lies by a zero of the logarithm, and the logarithm then.
 bool near_zero(double x, double& r) {
   for (const auto& row : log_gamma_zeros) {
@@ -57,11 +55,9 @@ double finish_log_gamma(double x) {
 
 template <class Real>
 int32_t special_log_gamma(Real x, Real& r, Real overflow) {
-  if (!(magnitude(x) <= std::numeric_limits<Real>::max())) {
-    r = is_nan(x) ? quieted(x) : std::numeric_limits<Real>::infinity();
-    return EFN_STATUS_OK;
-  }
+  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
   r = std::numeric_limits<Real>::infinity();
+  if (is_infinite(x)) return EFN_STATUS_OK;
   if (x <= 0 && x == std::nearbyint(x)) return EFN_STATUS_SING;
   if (x > overflow) return EFN_STATUS_OVERFLOW;
   return r = static_cast<Real>(finish_log_gamma(x)), EFN_STATUS_OK;
@@ -75,16 +71,14 @@ struct Double {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    const auto [rows, t] = log_gamma_place(x);
-    const TwoPart<V> value = value_in_parts<11>(rows, t);
-    r = value.high + value.low;
+    const TwoPart<V> value = value_in_parts<11>(log_gamma_place(x));
+    r = value_of(value);
     const MaskOf<V> factored = x < 4.0;
     if (lane_bits(factored) != 0) {
       const TwoPart<V> less_2 = ordered_sum(all_lanes<V>(-2), x);
-      const TwoPart<V> g = exact_product(x - 1.0, less_2.high);
-      const TwoPart<V> product = exact_product(g.high, value.high);
-      const V rest = g.high * value.low + (g.low + (x - 1.0) * less_2.low) * value.high;
-      r = select(factored, (product.low + rest) + product.high, r);
+      TwoPart<V> factor = exact_product(x - 1.0, less_2.high);
+      factor.low += (x - 1.0) * less_2.low;
+      r = select(factored, value_of(factor * value), r);
     }
     return top_outside(x, 0x3FE00000, 0x408FFFFF);
   }
@@ -107,9 +101,7 @@ struct Float {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, LGamma, kernel<Double>, kernel<Double>, kernel<Double>, 251.38f, 251.38f,
-                    251.38f)
-OZR_VECTOR_FUNCTION(s, LGamma, kernel<Float>, kernel<Float>, kernel<Float>, 164.87f, 164.87f,
-                    164.87f)
+OZR_ONE_KERNEL_FUNCTION(d, LGamma, kernel<Double>, 251.38f)
+OZR_ONE_KERNEL_FUNCTION(s, LGamma, kernel<Float>, 164.87f)
 
 }  // namespace ozr

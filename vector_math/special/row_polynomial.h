@@ -4,17 +4,39 @@
 #pragma once
 
 #include "vector_math/control/two_part.h"
+#include "vector_math/special/special_tables.h"
 
 namespace ozr {
 
+template <class V>
+struct Place {
+  Rows<V> rows;
+  V t;
+};
+
+/// The place of x in a table of eighths of binades, from that of `first` to that of `last`.
+template <int count, class V>
+inline Place<V> place_in(const double (&table)[count][14], V x, double first, double last) {
+  const Rows<V> rows = rows_at<V>(table, part_of_binade<3>(x, first, last));
+  return {rows, x - columns_from(rows, 12).second};
+}
+
+/// For e^(y^2) erfc y. The first row reaches from 0 to 1/8.
+template <class V>
+inline Place<V> scaled_erfc_place(V y) {
+  return place_in(scaled_erfc_rows, y, 0.1171875, 27.9);
+}
+
 /// The value to the given degree, which may lie below that of the row.
 template <int degree, class V>
-inline V short_value(Rows<V> rows, V t) {
+inline V short_value(const Place<V>& place) {
+  const auto& [rows, t] = place;
   return columns_from(rows, 0).first + t * horner<degree + 1, 2>(rows, t);
 }
 
 template <int degree, class V>
-inline TwoPart<V> value_in_parts(Rows<V> rows, V t) {
+inline TwoPart<V> value_in_parts(const Place<V>& place) {
+  const auto& [rows, t] = place;
   const auto [c0, c0_low] = columns_from(rows, 0);
   return ordered_sum(c0, t * horner<degree + 1, 2>(rows, t) + c0_low);
 }
