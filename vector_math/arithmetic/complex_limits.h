@@ -1,6 +1,6 @@
-// What complex sums, products and quotients have in common beyond their packs: infinite and
-// undefined values, and sums of two products in 80-bit numbers, where nothing overflows or
-// vanishes.
+// What complex sums, products and quotients have in common: the way of floats through doubles,
+// infinite and undefined values, and sums of two products in 80-bit numbers, where nothing
+// overflows or vanishes.
 #pragma once
 
 #include <cmath>
@@ -26,6 +26,24 @@ template <class Real>
 bool all_finite(Real re, Real im) {
   return is_finite(re) && is_finite(im);
 }
+
+/// Where a part is infinite or undefined.
+template <class V>
+MaskOf<V> not_finite(V re, V im) {
+  constexpr int32_t infinity = top_of(std::numeric_limits<RealOf<V>>::infinity());
+  return magnitude_from(re, infinity) | magnitude_from(im, infinity);
+}
+
+/// A formula of two complex numbers for floats: in doubles, where its products are exact.
+template <class Formula>
+struct InDoubles {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
+    in_double(
+        re, im, [](auto&&... all) { Formula::ordinary(all...); }, a, b, c, d);
+    return not_finite(re, im);
+  }
+};
 
 /// a b + c d and its rounding error.
 inline TwoPart<Extended> sum_of_products(double a, double b, double c, double d) {

@@ -45,16 +45,9 @@ void product_without_value(Real a, Real b, Real c, Real d, Real& re, Real& im) {
   re *= infinity, im *= infinity;
 }
 
-struct FloatProduct {
+struct FloatProduct : InDoubles<FastProduct> {
   static constexpr const char* name = "vcMul";
 
-  template <class V>
-  static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
-    in_double(
-        re, im, [](auto&&... all) { FastProduct::ordinary(all...); }, a, b, c, d);
-    constexpr int32_t infinity = top_of(std::numeric_limits<float>::infinity());
-    return magnitude_from(re, infinity) | magnitude_from(im, infinity);
-  }
   static int32_t special(float a, float b, float c, float d, float& re, float& im) {
     if (all_finite(a, b) && all_finite(c, d))
       return ordinary(a, b, c, d, re, im), EFN_STATUS_OVERFLOW;

@@ -50,16 +50,9 @@ void quotient_without_value(Real x, Real y, Real u, Real v, Real& re, Real& im) 
 
 // ---- Floats ----
 
-struct FloatQuotient {
+struct FloatQuotient : InDoubles<PlainQuotient> {
   static constexpr const char* name = "vcDiv";
 
-  template <class V>
-  static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
-    in_double(
-        re, im, [](auto&&... all) { PlainQuotient::ordinary(all...); }, x, y, u, v);
-    constexpr int32_t infinity = top_of(std::numeric_limits<float>::infinity());
-    return magnitude_from(re, infinity) | magnitude_from(im, infinity);
-  }
   static int32_t special(float x, float y, float u, float v, float& re, float& im) {
     if (!all_finite(x, y) || !all_finite(u, v) || (u == 0 && v == 0))
       return quotient_without_value(x, y, u, v, re, im), EFN_STATUS_OK;
@@ -79,13 +72,7 @@ struct FastFloatQuotient {
     re = (x * u + y * v) * inverse;
     im = (y * u - x * v) * inverse;
     // The estimate is 0 from 2^126, and infinite below 2^-126.
-    return test_tops(
-        [](auto norm, auto re, auto im) {
-          constexpr int32_t infinity = 0x7F800000;
-          return (norm >= 0x7E800000) | ((re & infinity) == infinity) |
-                 ((im & infinity) == infinity);
-        },
-        norm, re, im);
+    return magnitude_from(norm, top_of(0x1p126f)) | not_finite(re, im);
   }
   static void special(float x, float y, float u, float v, float& re, float& im) {
     FloatQuotient::special(x, y, u, v, re, im);

@@ -7,6 +7,7 @@
 //   cPow: 0.5 at 0x1.357532p+1-0x1.056b5ap+1i, -0x1.404fe2p+0+0x1.5fc724p+1i
 //   zPow: 2.5 at 0x1.6c14610abdbcp+0+0x1.ce16acd193464p-4i,
 //     0x1.ef71109961812p+0+0x1.6fb90e13e42b6p-3i
+#include "vector_math/arithmetic/complex_limits.h"
 #include "vector_math/control/complex_kernel.h"
 #include "vector_math/exp_log/complex_log.h"
 
@@ -33,9 +34,7 @@ struct Power {
       power(x, y, u, v, re, im);
     else
       in_double(re, im, power, x, y, u, v);
-    constexpr int32_t infinity = top_of(std::numeric_limits<RealOf<V>>::infinity());
-    return beyond<Reach::square>(x) | beyond<Reach::square>(y) | magnitude_from(re, infinity) |
-           magnitude_from(im, infinity);
+    return beyond<Reach::square>(x) | beyond<Reach::square>(y) | not_finite(re, im);
   }
 
   template <class Real>
@@ -45,7 +44,7 @@ struct Power {
     const Element r = stored_form<Element>(complex_power({x, y}, {u, v}));
     re = r.re, im = r.im;
     const bool all_plain = is_plain(x) && is_plain(y) && is_plain(u) && is_plain(v);
-    return all_plain && (is_infinite(re) || is_infinite(im)) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+    return all_plain && any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
   }
 };
 

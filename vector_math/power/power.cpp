@@ -140,6 +140,8 @@ int32_t any_power(double a, double b, double& r) {
 }
 
 struct HighPower {
+  static constexpr const char* name = "vdPow";
+
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
     const Exponent<V> x = exponent_of(log2_in_parts(a), b);
@@ -151,6 +153,8 @@ struct HighPower {
 };
 
 struct HighFloatPower {
+  static constexpr const char* name = "vsPow";
+
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
     r = in_double([](auto x, auto y) { return power(x, y); }, a, b);
@@ -225,21 +229,15 @@ struct FastFloatPower : HighFloatPower {
   }
 };
 
-template <class Formula>
-struct Power : Formula {
-  static constexpr bool is_double = std::is_base_of_v<HighPower, Formula>;
-  static constexpr const char* name = is_double ? "vdPow" : "vsPow";
-};
-template <class Formula>
-struct PowerWithOne : Formula {
-  static constexpr bool is_double = std::is_base_of_v<HighPower, Formula>;
-  static constexpr const char* name = is_double ? "vdPowx" : "vsPowx";
-  static constexpr bool one_second = true;
-};
-
 // ---- One exponent for the whole array ----
 
 enum Slot { la, ha, ep };
+
+template <class Formula, class Real>
+struct PowerWithOne : Formula {
+  static constexpr const char* name = std::is_same_v<Real, double> ? "vdPowx" : "vsPowx";
+  static constexpr bool one_second = true;
+};
 
 /// Exponents with functions of their own, which report under their own names.
 template <class Real>
@@ -247,21 +245,20 @@ struct OwnFunction {
   Real exponent;
   void (*const* kernels)(int32_t, const Real*, Real*);
 };
-constexpr OwnFunction<double> own_functions_d[] = {
-    {-1, ozr_efn_kernel_dInv_ttab},
-    {0.5, ozr_efn_kernel_dSqrt_ttab},
-    {-0.5, ozr_efn_kernel_dInvSqrt_ttab},
-    {0x1.5555555555555p-2, ozr_efn_kernel_dCbrt_ttab},
-    {-0x1.5555555555555p-2, ozr_efn_kernel_dInvCbrt_ttab},
-    {0x1.5555555555555p-1, ozr_efn_kernel_dPow2o3_ttab},
-    {1.5, ozr_efn_kernel_dPow3o2_ttab}};
-constexpr OwnFunction<float> own_functions_s[] = {{-1, ozr_efn_kernel_sInv_ttab},
-                                                  {0.5f, ozr_efn_kernel_sSqrt_ttab},
-                                                  {-0.5f, ozr_efn_kernel_sInvSqrt_ttab},
-                                                  {0x1.555556p-2f, ozr_efn_kernel_sCbrt_ttab},
-                                                  {-0x1.555556p-2f, ozr_efn_kernel_sInvCbrt_ttab},
-                                                  {0x1.555556p-1f, ozr_efn_kernel_sPow2o3_ttab},
-                                                  {1.5f, ozr_efn_kernel_sPow3o2_ttab}};
+template <class Real>
+constexpr OwnFunction<Real> own_functions[7] = {};
+#define OZR_OWN_FUNCTIONS(P, T)                                                                  \
+  template <>                                                                                    \
+  constexpr OwnFunction<T> own_functions<T>[7] = {{-1, ozr_efn_kernel_##P##Inv_ttab},            \
+                                                  {0.5, ozr_efn_kernel_##P##Sqrt_ttab},          \
+                                                  {-0.5, ozr_efn_kernel_##P##InvSqrt_ttab},      \
+                                                  {T{1} / 3, ozr_efn_kernel_##P##Cbrt_ttab},     \
+                                                  {-T{1} / 3, ozr_efn_kernel_##P##InvCbrt_ttab}, \
+                                                  {T{2} / 3, ozr_efn_kernel_##P##Pow2o3_ttab},   \
+                                                  {1.5, ozr_efn_kernel_##P##Pow3o2_ttab}};
+OZR_OWN_FUNCTIONS(d, double)
+OZR_OWN_FUNCTIONS(s, float)
+#undef OZR_OWN_FUNCTIONS
 
 template <int exponent, bool balanced>
 struct Product {
@@ -274,37 +271,35 @@ struct Product {
   }
 };
 
-template <Slot slot, class General, auto& own_functions, class Real>
+template <Slot slot, class Formula, class Real>
 void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
-  constexpr bool is_double = std::is_same_v<Real, double>;
   if (b == 1) {
     if (n > 0) std::memmove(r, a, sizeof *r * static_cast<size_t>(n));
     return;
   }
-  for (const auto& [exponent, kernels] : own_functions)
+  for (const auto& [exponent, kernels] : own_functions<Real>)
     if (b == exponent) return kernels[slot](n, a, r);
 
+  // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
   const bool multiplied = slot == ha ? b == 2 : size == 2 || size == 3 || size == 4;
-  if (!multiplied) return kernel<PowerWithOne<General>>(n, a, b, r);
+  if (!multiplied) return kernel<PowerWithOne<Formula, Real>>(n, a, b, r);
   if (size == 2) kernel<Product<2, false>>(n, a, r);
   if (size == 3) kernel<Product<3, false>>(n, a, r);
-  if (size == 4) kernel<Product<4, !is_double && slot == la>>(n, a, r);
-  if (b < 0) own_functions[0].kernels[ha](n, r, r);
+  if (size == 4) kernel<Product<4, std::is_same_v<Real, float> && slot == la>>(n, a, r);
+  if (b < 0) own_functions<Real>[0].kernels[ha](n, r, r);  // inverts them
 }
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Pow, kernel<Power<HighPower>>, kernel<Power<HighPower>>,
-                    kernel<Power<FastPower>>, 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Pow, kernel<Power<HighFloatPower>>, kernel<Power<HighFloatPower>>,
-                    kernel<Power<FastFloatPower<false>>>, 24.59f, 24.87f, 11.64f)
-OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, HighPower, own_functions_d>),
-                    (power_with_one<ha, HighPower, own_functions_d>),
-                    (power_with_one<ep, FastPower, own_functions_d>), 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloatPower, own_functions_s>),
-                    (power_with_one<ha, HighFloatPower, own_functions_s>),
-                    (power_with_one<ep, FastFloatPower<true>, own_functions_s>), 23.96f, 24.01f,
-                    11.64f)
+OZR_VECTOR_FUNCTION(d, Pow, kernel<HighPower>, kernel<HighPower>, kernel<FastPower>, 43.34f, 46.08f,
+                    27.17f)
+OZR_VECTOR_FUNCTION(s, Pow, kernel<HighFloatPower>, kernel<HighFloatPower>,
+                    kernel<FastFloatPower<false>>, 24.59f, 24.87f, 11.64f)
+OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, HighPower>), (power_with_one<ha, HighPower>),
+                    (power_with_one<ep, FastPower>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloatPower>),
+                    (power_with_one<ha, HighFloatPower>),
+                    (power_with_one<ep, FastFloatPower<true>>), 23.96f, 24.01f, 11.64f)
 
 }  // namespace ozr
