@@ -52,24 +52,16 @@ V inverse_root(V x) {
   return (p * y + y) * scale;
 }
 
+double inverse_root_of_subnormal(double x) {
+  const double scaled = x * 0x1p54;  // 0 where the registers read x as zero
+  return scaled == 0 ? std::numeric_limits<double>::infinity() : inverse_root(scaled) * 0x1p27;
+}
+float inverse_root_of_subnormal(float x) { return static_cast<float>(1 / square_root(double{x})); }
+
 template <class Real>
 struct InverseRoot {
-  static constexpr bool is_double = std::is_same_v<Real, double>;
-  static constexpr const char* name = is_double ? "vdInvSqrt" : "vsInvSqrt";
+  static constexpr const char* name = std::is_same_v<Real, double> ? "vdInvSqrt" : "vsInvSqrt";
 
-  template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    if constexpr (is_double) {
-      r = inverse_root(x);
-    } else {
-      const auto refined = [](auto m, auto y) {
-        const auto e = m * y * y - 1.0;
-        return y + y * (e * (0.375 * e - 0.5));
-      };
-      r = in_double(refined, x, inverse_root_estimate(x));
-    }
-    return not_normal(x);
-  }
   template <class V>
   static MaskOf<V> not_normal(V x) {
     using Limits = std::numeric_limits<Real>;
@@ -81,19 +73,30 @@ struct InverseRoot {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
     if (counts_as_zero(x)) return r = with_sign_of(x, infinity), EFN_STATUS_SING;
     if (top_of(x) < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
-    if (x == infinity) return r = 0, EFN_STATUS_OK;
-    if constexpr (is_double) {
-      const double scaled = x * 0x1p54;
-      r = scaled == 0 ? infinity : inverse_root(scaled) * 0x1p27;
-    } else {
-      r = static_cast<float>(1 / square_root(double{x}));
-    }
-    return EFN_STATUS_OK;
+    return r = x == infinity ? 0 : inverse_root_of_subnormal(x), EFN_STATUS_OK;
+  }
+};
+
+struct DoubleInverseRoot : InverseRoot<double> {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = inverse_root(x), not_normal(x);
+  }
+};
+
+struct LowFloatInverseRoot : InverseRoot<float> {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const auto refined = [](auto m, auto y) {
+      const auto e = m * y * y - 1.0;
+      return y + y * (e * (0.375 * e - 0.5));
+    };
+    return r = in_double(refined, x, inverse_root_estimate(x)), not_normal(x);
   }
 };
 
 /// Zeros are reported before negative numbers.
-struct HighFloatInverseRoot : InverseRoot<float> {
+struct HighFloatInverseRoot : LowFloatInverseRoot {
   static constexpr int32_t reported_last = EFN_STATUS_ERRDOM;
 };
 
@@ -110,9 +113,9 @@ OZR_VECTOR_FUNCTION(d, Sqrt, kernel<Root<double>>, kernel<Root<double>>, kernel<
                     13.97f, 17.54f, 10.41f)
 OZR_VECTOR_FUNCTION(s, Sqrt, kernel<Root<float>>, kernel<Root<float>>, kernel<Root<float>>, 2.58f,
                     5.55f, 2.07f)
-OZR_VECTOR_FUNCTION(d, InvSqrt, kernel<InverseRoot<double>>, kernel<InverseRoot<double>>,
-                    kernel<InverseRoot<double>>, 11.26f, 13.53f, 11.26f)
-OZR_VECTOR_FUNCTION(s, InvSqrt, kernel<InverseRoot<float>>, kernel<HighFloatInverseRoot>,
+OZR_VECTOR_FUNCTION(d, InvSqrt, kernel<DoubleInverseRoot>, kernel<DoubleInverseRoot>,
+                    kernel<DoubleInverseRoot>, 11.26f, 13.53f, 11.26f)
+OZR_VECTOR_FUNCTION(s, InvSqrt, kernel<LowFloatInverseRoot>, kernel<HighFloatInverseRoot>,
                     kernel<FastFloatInverseRoot>, 2.29f, 3.91f, 1.33f)
 
 }  // namespace ozr
