@@ -22,7 +22,7 @@ struct LogAndSine {
                        -0.1666665955042783);
     sine = flip_sign((p * z) * t + t, n.integer << 63);  // within 6e-9
     log = natural_log(u1);
-    return top_outside(u1, 0x00100000, 0x7FEFFFFF);
+    return outside(u1, std::numeric_limits<double>::min(), std::numeric_limits<double>::max());
   }
   static void special(double u1, double u2, double& log, double& sine) {
     ordinary(u1, u2, log, sine);

@@ -30,7 +30,7 @@ bool all_finite(Real re, Real im) {
 /// Where a part is infinite or undefined.
 template <class V>
 MaskOf<V> not_finite(V re, V im) {
-  constexpr int32_t infinity = top_of(std::numeric_limits<RealOf<V>>::infinity());
+  constexpr RealOf<V> infinity = std::numeric_limits<RealOf<V>>::infinity();
   return magnitude_from(re, infinity) | magnitude_from(im, infinity);
 }
 

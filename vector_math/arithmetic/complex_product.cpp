@@ -84,7 +84,7 @@ struct DoubleProduct {
     re = sum(ac, -bd);
     im = sum(bc, ad);
     // From 2^-459 to 2^510.5 no partial product overflows or loses digits.
-    return any_magnitude_outside(0x23400000, 0x5FD6A09D, a, b, c, d);
+    return any_magnitude_outside(0x1p-459, 0x1.6A09Dp510, a, b, c, d);
   }
 
   static int32_t special(double a, double b, double c, double d, double& re, double& im) {

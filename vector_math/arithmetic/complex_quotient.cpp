@@ -72,7 +72,7 @@ struct FastFloatQuotient {
     re = (x * u + y * v) * inverse;
     im = (y * u - x * v) * inverse;
     // The estimate is 0 from 2^126, and infinite below 2^-126.
-    return magnitude_from(norm, top_of(0x1p126f)) | not_finite(re, im);
+    return magnitude_from(norm, 0x1p126f) | not_finite(re, im);
   }
   static void special(float x, float y, float u, float v, float& re, float& im) {
     FloatQuotient::special(x, y, u, v, re, im);
@@ -125,7 +125,7 @@ struct HighQuotient {
   /// From 2^-484 to 2^511 no partial product overflows or loses digits.
   template <class V>
   static MaskOf<V> outside_range(V x, V y, V u, V v) {
-    return any_magnitude_outside(0x21B00000, 0x5FE00000, x, y, u, v);
+    return any_magnitude_outside(0x1p-484, 0x1p511, x, y, u, v);
   }
 
   static int32_t special(double x, double y, double u, double v, double& re, double& im) {

@@ -45,7 +45,7 @@ template <class Operation, bool reporting, class Element>
   using Real = typename ElementTraits<Element>::Real;
   using V = PackOf<Real>;
   constexpr int packs = 4, step = packs * lanes_of<V> / 2;
-  constexpr int32_t infinity = top_of(std::numeric_limits<Real>::infinity());
+  constexpr Real infinity = std::numeric_limits<Real>::infinity();
   int32_t i = 0;
   for (; n - i >= step; i += step) {
     const auto *x = reinterpret_cast<const Real*>(a + i), *y = reinterpret_cast<const Real*>(b + i);

@@ -20,8 +20,7 @@ template <class V>
 inline MaskOf<V> outside_square_range(V s) {
   using Real = RealOf<V>;
   constexpr bool wide = std::is_same_v<Real, double>;
-  return top_outside(s, top_of<Real>(wide ? 0x1p-900 : 0x1p-100),
-                     top_of<Real>(wide ? 0x1p1000 : 0x1p120));
+  return outside(s, Real(wide ? 0x1p-900 : 0x1p-100), Real(wide ? 0x1p1000 : 0x1p120));
 }
 
 /// sqrt(x^2 + y^2) with an error near 2^-60, and s.
@@ -75,7 +74,7 @@ struct HighFloatModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     r = in_double([](auto a, auto b) { return square_root(a * a + b * b); }, x, y);
-    return magnitude_from(r, top_of(std::numeric_limits<float>::infinity()) + 1);
+    return magnitude_above(r, std::numeric_limits<float>::infinity());
   }
 };
 

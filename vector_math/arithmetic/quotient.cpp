@@ -62,7 +62,7 @@ struct LowFloatQuotient : Quotient<float> {
 struct FastFloatQuotient : LowFloatQuotient {
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
-    return r = reciprocal_estimate(b) * a, top_outside(magnitude(b), 0x00800000, 0x7E7FFFFF);
+    return r = reciprocal_estimate(b) * a, outside(magnitude(b), 0x1p-126f, 0x1.FFFFFEp125f);
   }
 };
 

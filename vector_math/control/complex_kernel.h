@@ -54,7 +54,7 @@ inline MaskOf<V> beyond(V x) {
   constexpr double end = reach == Reach::exponent ? exponent
                          : reach == Reach::angle  ? angle
                                                   : square;
-  const MaskOf<V> far = magnitude_from(x, top_of(static_cast<Real>(end)));
+  const MaskOf<V> far = magnitude_from(x, static_cast<Real>(end));
   if constexpr (!wide || reach == Reach::exponent) return far;
   const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-250); };
   return far | (test_tops(small, x) & (x != V{}));

@@ -305,25 +305,40 @@ inline BitsOf<V> count_tops_below(V right, Packs... left) {
   }
 }
 
+// The bounds of the following tests are numbers that are not negative. Of a double the lower half
+// does not count: it is as good as a bound when the upper halves are the same. NaNs lie outside and
+// above everything.
+
 template <class V>
-inline MaskOf<V> top_outside(V x, int32_t lowest, int32_t highest) {
-  return test_tops([=](auto top) { return (top < lowest) | (top > highest); }, x);
+inline MaskOf<V> outside(V x, RealOf<V> lowest, RealOf<V> highest) {
+  const int32_t first = top_of(lowest), last = top_of(highest);
+  return test_tops([=](auto top) { return (top < first) | (top > last); }, x);
 }
 
-/// Whether |x| is a NaN or at least the number whose encoding begins with top.
+/// |x| >= limit
 template <class V>
-inline MaskOf<V> magnitude_from(V x, int32_t top) {
-  return test_tops([=](auto word) { return (word & 0x7FFFFFFF) >= top; }, x);
+inline MaskOf<V> magnitude_from(V x, RealOf<V> limit) {
+  const int32_t first = top_of(limit);
+  return test_tops([=](auto top) { return (top & 0x7FFFFFFF) >= first; }, x);
+}
+/// |x| > limit
+template <class V>
+inline MaskOf<V> magnitude_above(V x, RealOf<V> limit) {
+  const int32_t last = top_of(limit);
+  return test_tops([=](auto top) { return (top & 0x7FFFFFFF) > last; }, x);
 }
 
-/// Whether the top of |x| lies outside [lowest, highest] for any of two or four numbers.
+/// Whether any of two or four magnitudes lies outside.
 template <class V, class... Packs>
-inline MaskOf<V> any_magnitude_outside(int32_t lowest, int32_t highest, V x, V y, Packs... more) {
+inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x, V y,
+                                       Packs... more) {
   // One comparison of shifted numbers for both ends.
+  const auto first = static_cast<uint32_t>(top_of(lowest)),
+             last = static_cast<uint32_t>(top_of(highest));
   const auto outside = [=](auto tops) {
     constexpr uint32_t smallest = 0x80000000;
-    const auto shifted = (tops & 0x7FFFFFFF) + (smallest - static_cast<uint32_t>(lowest));
-    const auto limit = static_cast<int32_t>(smallest + static_cast<uint32_t>(highest - lowest));
+    const auto shifted = (tops & 0x7FFFFFFF) + (smallest - first);
+    const auto limit = static_cast<int32_t>(smallest + (last - first));
     if constexpr (lanes_of<V> == 1)
       return static_cast<int32_t>(shifted) > limit;
     else

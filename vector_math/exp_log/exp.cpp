@@ -93,7 +93,7 @@ struct DoubleExp {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = ordinary_exp<Level>(x);
-    return magnitude_from(x, 0x4086232B);  // 708.396
+    return magnitude_from(x, -subnormal_to);
   }
 
   static int32_t special(double x, double& r) {
@@ -140,7 +140,7 @@ struct FloatExpFast {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = ordinary_exp<FloatExpFast>(x);
-    return magnitude_from(x, 0x42AE8000);  // 87.25
+    return magnitude_from(x, 87.25f);
   }
 
   static int32_t special(float x, float& r) {
@@ -172,7 +172,7 @@ struct FloatExp {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = ordinary_exp<Level>(x);
-    return magnitude_from(x, 0x42AEAC50);  // 87.33655
+    return magnitude_from(x, -subnormal_to_f);
   }
 
   static int32_t special(float x, float& r) {

@@ -110,7 +110,7 @@ struct DoubleExpm1 {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = with_sign_of(x, Level::expm1(x));
-    return magnitude_from(x, 0x40861DA0);
+    return magnitude_from(x, 707.7032713517041);
   }
 
   static int32_t special(double x, double& r) {
@@ -174,7 +174,7 @@ struct FloatExpm1 {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = with_sign_of(x, Level::expm1(x));
-    return magnitude_from(x, 0x42AD496C);  // above 86.643394
+    return magnitude_above(x, 86.643394f);
   }
 
   static int32_t special(float x, float& r) {

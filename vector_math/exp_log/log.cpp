@@ -138,7 +138,7 @@ struct DoubleLog {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = Level<Base>::log(x);
-    return top_outside(x, 0x00100000, 0x7FEFFFFF);
+    return outside(x, std::numeric_limits<double>::min(), std::numeric_limits<double>::max());
   }
 
   static int32_t special(double x, double& r) {
@@ -271,7 +271,7 @@ struct FloatLog {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = Level::log(x);
-    return top_outside(x, 0x00800000, 0x7F7FFFFF);
+    return outside(x, std::numeric_limits<float>::min(), std::numeric_limits<float>::max());
   }
 
   /// With flushed arguments a subnormal number counts as zero here.

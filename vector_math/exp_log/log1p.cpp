@@ -28,14 +28,14 @@
 namespace ozr {
 namespace {
 
-/// 1 + x as a rounded sum and the rest. With cut_places, the sum gives up so many of its last bits
-/// to the rest, unless |x| is below the number whose encoding begins with full_below.
+/// 1 + x as a rounded sum and the rest.
 template <class V>
 struct OnePlus {
   V w, t;
 };
 
-template <int cut_places, int32_t full_below, class V>
+/// With cut_places, the sum gives up so many of its last bits to the rest, unless |x| < full_below.
+template <int cut_places = 0, double full_below = 0.0, class V>
 OnePlus<V> one_plus(V x) {
   const V one = all_lanes<V>(1);
   const auto above_one = x > one;
@@ -43,18 +43,16 @@ OnePlus<V> one_plus(V x) {
   V w = larger + smaller;
   if constexpr (cut_places > 0) {
     const V cut = from_bits<V>(bits(w) & ~((BitsOf<RealOf<V>>{1} << cut_places) - 1));
-    w = select(magnitude_from(x, full_below), cut, w);
+    w = select(magnitude_from(x, RealOf<V>(full_below)), cut, w);
   }
   return {w, (larger - w) + smaller};
 }
 
-/// Lanes with x <= -1, with x from the number whose encoding begins with top, and NaNs.
+/// Lanes with x <= -1 or x >= limit, and NaNs.
 template <class V>
-MaskOf<V> beyond(V x, int32_t top) {
-  constexpr int32_t minus_one =
-      static_cast<int32_t>(std::is_same_v<RealOf<V>, double> ? 0xBFF00000 : 0xBF800000);
-  return test_tops([=](auto word) { return (word >= top) | ((word >= minus_one) & (word < 0)); },
-                   x);
+MaskOf<V> beyond(V x, RealOf<V> limit) {
+  const int32_t first = top_of(limit), minus_one = top_of(RealOf<V>{-1});
+  return test_tops([=](auto top) { return (top >= first) | ((top >= minus_one) & (top < 0)); }, x);
 }
 
 /// Finishes what is beyond. Far out ln(1 + x) is taken from w = 1 + x, rounded, by the 64 rows of a
@@ -117,17 +115,17 @@ V whole_part(const ByReciprocal<V>& y) {
 struct Log1pFast {
   template <class V>
   static V log1p(V x) {
-    const auto y = by_reciprocal(one_plus<0, 0>(x));
+    const auto y = by_reciprocal(one_plus(x));
     const V u = y.t + y.a;
     return (c3 * u + c2) * (u * u) +
            ((u + look_up<V>(log1p_fast_512, row_of(y.r))) + whole_part(y));
   }
 };
 
-/// The cut leaves 43 bits, unless |x| < 2^-31.
+/// The cut leaves 43 bits.
 template <class V>
 OnePlus<V> cut_one_plus(V x) {
-  return one_plus<10, 0x3E000000>(x);
+  return one_plus<10, 0x1p-31>(x);
 }
 
 template <class V>
@@ -177,7 +175,7 @@ struct DoubleLog1p {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = Level::log1p(x);
-    return beyond(x, 0x7F400000);  // 2^1013
+    return beyond(x, 0x1p1013);
   }
   static int32_t special(double x, double& r) { return special_log1p<DoubleFarScheme>(x, r); }
 };
@@ -188,7 +186,7 @@ struct DoubleLog1p {
 template <class V>
 std::pair<V, V> centred_one_plus(V x) {
   constexpr uint32_t two_thirds = 0x3F2AAAAB;
-  const auto [w, t] = one_plus<0, 0>(x);
+  const auto [w, t] = one_plus(x);
   const BitsOf<V> d = bits(w) - two_thirds;
   const V m = from_bits<V>((d & 0x007FFFFF) + two_thirds);
   const V scale = from_bits<V>(bits(1.0f) - (d & 0xFF800000));
@@ -196,7 +194,7 @@ std::pair<V, V> centred_one_plus(V x) {
 }
 
 struct FloatLog1pFast {
-  static constexpr int32_t far = 0x7F000000;  // 2^127
+  static constexpr float far = 0x1p127f;
   template <class V>
   static V log1p(V x) {
     const auto [u, k] = centred_one_plus(x);
@@ -208,7 +206,7 @@ struct FloatLog1pFast {
 };
 
 struct FloatLog1pLow {
-  static constexpr int32_t far = 0x7F000000;
+  static constexpr float far = 0x1p127f;
   template <class V>
   static V log1p(V x) {
     const auto [u, k] = centred_one_plus(x);
@@ -222,12 +220,12 @@ struct FloatLog1pLow {
 };
 
 struct FloatLog1pHigh {
-  static constexpr int32_t far = 0x7A800001;  // beyond 2^118
+  static constexpr float far = 0x1.000002p118f;
   template <class V>
   static V log1p(V x) {
     constexpr uint32_t exponent_field = 0x7F800000;
     constexpr float ln2_high = 0.693145751953125f, ln2_low = 1.4285906217992306e-06f;
-    const auto [w, t] = one_plus<8, 0x39800000>(x);  // cut unless |x| < 2^-12
+    const auto [w, t] = one_plus<8, 0x1p-12>(x);
     const V m = from_bits<V>((bits(w) & 0x007FFFFF) | bits(0x1p-8f));
     const V r = round_by_adding(reciprocal_estimate(m), 0x1.8p23f).value;
     const V scaled_r = from_bits<V>(0x7B000000 - (bits(w) & exponent_field)) * r;

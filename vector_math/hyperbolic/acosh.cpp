@@ -47,7 +47,7 @@ struct Low {
     const V near = (even + t * odd) * square_root(t);
     const V far = short_log(x + square_root(x * x - 1.0), 1023);
     r = select<V>(x < 1.13001, near, far);
-    return top_outside(x, 0x3FF00000, 0x5FEFFFFF);
+    return outside(x, 1.0, 0x1.FFFFFp511);
   }
   static int32_t special(double x, double& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
@@ -72,7 +72,7 @@ struct High {
     const MaskOf<V> near_one = x <= 1.0625;
     if (lane_bits(near_one) != 0) [[unlikely]]
       r = select(near_one, near(x), r);
-    return top_outside(x, 0x3FF00000, 0x5FDFFFFF);
+    return outside(x, 1.0, 0x1.FFFFFp510);
   }
   /// By the series, whose root has an exact argument.
   template <class V>
@@ -103,7 +103,7 @@ struct FloatHigh {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = in_double([](auto y) { return natural_log(y + square_root(y * y - 1.0)); }, x);
-    return top_outside(x, 0x3F800000, 0x7F7FFFFF);
+    return outside(x, 1.0f, std::numeric_limits<float>::max());
   }
   /// A NaN comes back bit for bit.
   static int32_t special(float x, float& r) {
@@ -131,7 +131,7 @@ struct FloatFast {
     const V root = -0.5f * g * (y * g - 3.0f);
     const V near = horner(t, 0.0215848032f, -0.116985172f, 1.41419041f) * root;
     r = select<V>(near_one, near, log(root + x, 0));
-    return top_outside(x, 0x3F800001, 0x5F7FFFFF);
+    return outside(x, 0x1.000002p0f, 0x1.FFFFFEp63f);
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = (bits(x) >> 31) != 0 ? quieted(x) : x, EFN_STATUS_OK;

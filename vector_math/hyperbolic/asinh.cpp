@@ -43,7 +43,7 @@ struct Double {
       r = select(small, series, r);
     }
     r = with_sign_of(x, r);
-    return magnitude_from(x, 0x5FE00000);
+    return magnitude_from(x, 0x1p511);
   }
   static void special(double x, double& r) {
     const double y = magnitude(x);
@@ -64,7 +64,7 @@ struct FloatAsinh {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = with_sign_of(x, Level::asinh(magnitude(x)));
-    return magnitude_from(x, 0x5F7FFFFF);
+    return magnitude_from(x, 0x1.FFFFFEp63f);
   }
   static void special(float x, float& r) {
     const float y = magnitude(x);
@@ -120,7 +120,7 @@ struct FloatHigh {
           return with_sign_of(wide, select<Wide>(y < 0x1p-9, y - y * s * one_over(6.0), far));
         },
         x);
-    return magnitude_from(x, 0x7F800000);
+    return magnitude_from(x, std::numeric_limits<float>::infinity());
   }
   static void special(float x, float& r) { r = x; }
 };

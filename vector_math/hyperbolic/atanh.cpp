@@ -58,7 +58,7 @@ struct Low {
                 g;
     const V large = (d + c) + k * 0.34657359027997264;
     r = with_sign_of(x, select<V>(t < 0.25, small, large));
-    return magnitude_from(x, 0x3FF00000);
+    return magnitude_from(x, 1.0);
   }
   static int32_t special(double x, double& r) { return special_atanh(x, r); }
 };
@@ -81,7 +81,7 @@ struct High {
         ax + ax * (t * horner(t, one_over(17.0), one_over(15.0), one_over(13.0), one_over(11.0),
                               one_over(9.0), one_over(7.0), one_over(5.0), one_over(3.0)));
     r = with_sign_of(x, select<V>(ax < 0.125, small, large));
-    return top_outside(ax, 0x00100000, 0x3FEFFFFF);
+    return outside(ax, std::numeric_limits<double>::min(), 0x1.FFFFFp-1);
   }
   static int32_t special(double x, double& r) {
     // Subnormal numbers are their own results, even where the registers flush them.
@@ -102,7 +102,7 @@ struct FloatAtanh {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = with_sign_of(x, Level::atanh(magnitude(x))), magnitude_from(x, 0x3F800000);
+    return r = with_sign_of(x, Level::atanh(magnitude(x))), magnitude_from(x, 1.0f);
   }
   static int32_t special(float x, float& r) { return special_atanh(x, r); }
 };
@@ -152,7 +152,7 @@ struct FloatLow {
 struct FloatHigh {
   template <class V>
   static V atanh(V ax) {
-    const MaskOf<V> moved = magnitude_from(ax, 0x3F19999B);  // beyond 0.6
+    const MaskOf<V> moved = magnitude_above(ax, 0.6f);
     const auto if_moved = [&](float value) { return select<V>(moved, all_lanes<V>(value), V{}); };
     const V c = if_moved(0.6875f);
     const V w = (c - ax) / (ax * c - 1.0f), ww = w * w;
@@ -171,7 +171,7 @@ struct FloatHigh {
                0.100015149f, -0.125009716f, 0.166666567f, -0.249999925f, 0.5f) *
         f;
     const V large = (q + k * 7.14303383e-07f) + k * 0.346572876f;
-    return select<V>(magnitude_from(ax, 0x3F400000), large, small);
+    return select<V>(magnitude_from(ax, 0.75f), large, small);
   }
 };
 

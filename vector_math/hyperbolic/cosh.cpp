@@ -80,7 +80,7 @@ struct DoubleCosh {
   static constexpr const char* name = "vdCosh";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::cosh(magnitude(x)), magnitude_from(x, 0x40861D9A);  // 707.7
+    return r = Level::cosh(magnitude(x)), magnitude_from(x, 707.7002);
   }
   static int32_t special(double x, double& r) { return special_cosh(x, 710.47586007394398, r); }
 };
@@ -96,7 +96,7 @@ struct FloatCosh {
   static MaskOf<V> ordinary(V x, V& r) {
     const auto [t, sinh, cosh] = float_steps(magnitude(x));
     r = Sum::of(t, cosh, sinh);
-    return magnitude_from(x, 0x42AEAC4E);  // 87.33653
+    return magnitude_from(x, 87.33653f);
   }
   static int32_t special(float x, float& r) { return special_cosh(x, float_overflow_from, r); }
 };
@@ -124,14 +124,14 @@ struct FloatHigh {
     const V scale_up = from_bits<V>((m + 126) << 23);
     // From 16 on the second exponential does not count.
     const V scale_down =
-        zero_where(magnitude_from(y, 0x41800000), from_bits<V>(0x7E000000 - bits(scale_up)));
+        zero_where(magnitude_from(y, 16.0f), from_bits<V>(0x7E000000 - bits(scale_up)));
     const V up = row.fourth * scale_up, up_low = row.second * scale_up;
     const V down = scale_down * row.third, down_low = row.first * scale_down;
     const V z = t * t;
     const V odd = (0.16666691f * t) * z + t, half = z * 0.500000596f;
     const V rise = odd + half, fall = odd - half;  // e^t - 1 and 1 - e^-t
     r = ((((down_low + up_low) - fall * (down + down_low)) + rise * (up + up_low)) + down) + up;
-    return magnitude_from(x, 0x42B00C6E);  // beyond 88.02427
+    return magnitude_above(x, 88.02427f);
   }
 
   static int32_t special(float x, float& r) {

@@ -53,7 +53,7 @@ struct Low {
     const V odd = (horner(z, 0.008333335370815995, 0.16666666666666199) * z) * t + t;
     const V even = horner(z, 0.041666680840909361, 0.49999999999996786) * z;
     r = with_sign_of(x, (odd * cosh_k + even * sinh_k) + sinh_k);
-    return magnitude_from(x, 0x40861D9A);  // 707.7
+    return magnitude_from(x, 707.7002);
   }
   static int32_t special(double x, double& r) { return special_sinh(x, overflow_from, r); }
 };
@@ -84,7 +84,7 @@ struct High {
                    up_low;
     // Where the leading parts nearly cancel, their difference comes first: it is exact there.
     const V far = (tail - down) + up, near = tail + (up - down);
-    r = select<V>(magnitude_from(x, 0x3FCFACFC), far, near);
+    r = select<V>(magnitude_from(x, 0.2474666), far, near);
     const MaskOf<V> small = y < 0.035;
     if (lane_bits(small) != 0) {
       const V w = y * y;
@@ -114,7 +114,7 @@ struct FloatSinh {
   static MaskOf<V> ordinary(V x, V& r) {
     const auto [t, sinh, cosh] = float_steps(magnitude(x));
     r = with_sign_of(x, Sum::of(t, sinh, cosh));
-    return magnitude_from(x, 0x42AEAC4F);  // beyond 87.33653
+    return magnitude_above(x, 87.33653f);
   }
   static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
 };
@@ -135,7 +135,7 @@ struct FloatHigh {
     const V p = ((t12 * t + t8) * t + t4) * t + t0;
     const V leading = select<V>(above<V>(n, 31), t8 + t8, y);
     r = with_sign_of(x, from_bits<V>(bits(p + leading) + ((n - row) << 19)));
-    return magnitude_from(x, 0x42B16701);  // beyond 88.70117
+    return magnitude_above(x, 88.70117f);
   }
   static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
 };

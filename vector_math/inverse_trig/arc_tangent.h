@@ -53,7 +53,7 @@ double angle_of(double a, double b);
 
 template <class Level, class V>
 inline MaskOf<V> outside_angle_range(V a, V b) {
-  return any_magnitude_outside(top_of(Level::lowest), 0x7DFFFFFF, a, b);
+  return any_magnitude_outside(Level::lowest, 0x1.FFFFFp992, a, b);
 }
 
 /// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).

@@ -29,7 +29,7 @@ namespace {
 /// |x| >= 1, infinities and NaNs included.
 template <class V>
 MaskOf<V> from_one(V x) {
-  return magnitude_from(x, top_of(RealOf<V>{1}));
+  return magnitude_from(x, RealOf<V>{1});
 }
 
 /// What such an element gives: a value at +-1, a domain error beyond.

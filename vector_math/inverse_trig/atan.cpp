@@ -112,8 +112,8 @@ struct FloatHigh {
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x), one = all_lanes<V>(1);
-    const MaskOf<V> second = magnitude_from(x, 0x3EE00001), third = magnitude_from(x, 0x3F3851ED),
-                    last = magnitude_from(x, 0x40128F5D);
+    const MaskOf<V> second = magnitude_above(x, 0.4375f), third = magnitude_above(x, 0.72f),
+                    last = magnitude_above(x, 2.29f);
     // The values of the four intervals, lowest first.
     const auto choose = [&](float a, float b, float c, float d) {
       const V low = select<V>(second, all_lanes<V>(b), all_lanes<V>(a));

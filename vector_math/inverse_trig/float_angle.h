@@ -8,7 +8,7 @@ namespace ozr {
 
 template <class Level, class V>
 inline MaskOf<V> outside_float_angle_range(V a, V b) {
-  return any_magnitude_outside(top_of(Level::lowest), 0x7CFFFFFF, a, b);
+  return any_magnitude_outside(Level::lowest, 0x1.FFFFFEp122f, a, b);
 }
 
 struct FastFloatAngle {

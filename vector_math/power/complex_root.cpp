@@ -46,7 +46,8 @@ struct FloatRoot : RootOfAnyNumber {
         },
         x, y);
     put_in_order(x, y, greater, lesser, re, im);
-    return (greater == V{}) | magnitude_from(x, 0x7F800000) | magnitude_from(y, 0x7F800000);
+    constexpr float infinity = std::numeric_limits<float>::infinity();
+    return (greater == V{}) | magnitude_from(x, infinity) | magnitude_from(y, infinity);
   }
 };
 
@@ -68,7 +69,7 @@ struct DoubleRoot : RootOfAnyNumber {
     put_in_order(x, y, 0.5 * times_f(high, low), times_f(y_high, y_low), re, im);
 
     const auto tiny = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-900); };
-    return top_outside(s, top_of(0x1p-200), top_of(0x1p200)) | (test_tops(tiny, y) & (y != V{}));
+    return outside(s, 0x1p-200, 0x1p200) | (test_tops(tiny, y) & (y != V{}));
   }
 };
 

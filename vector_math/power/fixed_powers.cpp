@@ -124,8 +124,8 @@ struct FixedPower {
     using Limits = std::numeric_limits<Real>;
     constexpr double least = limited ? 0x1p-680 : Limits::min();
     constexpr double greatest = limited ? 0x1.FFFFFp681 : Limits::max();
-    return top_outside(has_odd_root<F> ? magnitude(x) : x, top_of(static_cast<Real>(least)),
-                       top_of(static_cast<Real>(greatest)));
+    return outside(has_odd_root<F> ? magnitude(x) : x, static_cast<Real>(least),
+                   static_cast<Real>(greatest));
   }
 
   static int32_t special(Real x, Real& r) {

@@ -35,7 +35,7 @@ namespace {
 template <class V>
 MaskOf<V> no_ordinary_base(V a) {
   using Limits = std::numeric_limits<RealOf<V>>;
-  return top_outside(a, top_of(Limits::min()), top_of(Limits::max()));
+  return outside(a, Limits::min(), Limits::max());
 }
 
 constexpr double c = 0x1.715474p+0;
@@ -147,7 +147,7 @@ struct HighPower {
     const Exponent<V> x = exponent_of(log2_in_parts(a), b);
     r = value_of(exp2_in_parts(x)) * from_bits<V>(power_of_two_bits<V>(x.n >> 7));
     // An infinite b, or a NaN, shows in the product, too.
-    return no_ordinary_base(a) | magnitude_from(x.leading, 0x408FEFFF);  // 1022
+    return no_ordinary_base(a) | magnitude_from(x.leading, 1021.9996);
   }
   static int32_t special(double a, double b, double& r) { return any_power(a, b, r); }
 };
@@ -158,7 +158,7 @@ struct HighFloatPower {
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
     r = in_double([](auto x, auto y) { return power(x, y); }, a, b);
-    return no_ordinary_base(a) | magnitude_from(b, 0x7F800000);
+    return no_ordinary_base(a) | magnitude_from(b, std::numeric_limits<float>::infinity());
   }
 
   /// The same way with one part.
@@ -203,7 +203,7 @@ struct FastPower : HighPower {
     const V s = look_up<V>(exp2_linear_2048, n & 2047);
     const V p = s + s * ((steps - whole) * 0.00033850805268231294);
     r = from_bits<V>(bits(p) + (n >> 11 << 52));
-    return no_ordinary_base(a) | magnitude_from(x, 0x4086232B);  // 708.396
+    return no_ordinary_base(a) | magnitude_from(x, 708.396);
   }
 };
 
@@ -225,7 +225,7 @@ struct FastFloatPower : HighFloatPower {
                              : horner(t, 0.16541928052902222f, 0.5037053823471069f,
                                       1.0001180171966553f, 1.0f);
     r = from_bits<V>(bits(q) + (n << 23));
-    return no_ordinary_base(a) | magnitude_from(x, 0x42AE9A01);  // above 87.3
+    return no_ordinary_base(a) | magnitude_above(x, 87.30078f);
   }
 };
 

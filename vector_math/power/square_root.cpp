@@ -65,7 +65,7 @@ struct InverseRoot {
   template <class V>
   static MaskOf<V> not_normal(V x) {
     using Limits = std::numeric_limits<Real>;
-    return top_outside(x, top_of(Limits::min()), top_of(Limits::max()));
+    return outside(x, Limits::min(), Limits::max());
   }
 
   static int32_t special(Real x, Real& r) {

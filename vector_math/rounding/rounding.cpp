@@ -20,7 +20,7 @@ constexpr RealOf<V> no_fraction_from = std::is_same_v<RealOf<V>, double> ? 0x1p5
 template <class V>
 V to_integer(V x) {
   constexpr auto c = no_fraction_from<V>;
-  const V sum = with_sign_of(x, zero_where(magnitude_from(x, top_of(c)), all_lanes<V>(c)));
+  const V sum = with_sign_of(x, zero_where(magnitude_from(x, c), all_lanes<V>(c)));
   return (x + sum) - sum;
 }
 
@@ -60,11 +60,10 @@ struct Split {
   static constexpr Environment environment = toward(round_to_zero);
   template <class V>
   static void ordinary(V x, V& integer, V& fraction) {
-    constexpr int32_t c = top_of(no_fraction_from<V>),
-                      infinity = top_of(std::numeric_limits<RealOf<V>>::infinity());
+    constexpr RealOf<V> infinity = std::numeric_limits<RealOf<V>>::infinity();
     const V u = magnitude(x), whole = to_integer(u);
     // An infinity less itself would be a NaN.
-    const MaskOf<V> no_fraction = negated(top_outside(whole, c, infinity));
+    const MaskOf<V> no_fraction = negated(outside(whole, no_fraction_from<V>, infinity));
     integer = with_sign_of(x, whole);
     fraction = with_sign_of(x, zero_where(no_fraction, u) - zero_where(no_fraction, whole));
   }

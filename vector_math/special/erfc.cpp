@@ -148,7 +148,7 @@ struct LowErfc {
   static constexpr bool rest_singly = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = double_value<Erfc>(x), magnitude_from(x, 0x403B39DD);
+    return r = double_value<Erfc>(x), magnitude_from(x, 27.22603);
   }
   static int32_t special(double x, double& r) {
     return r = double_value<Erfc>(x), underflow_beyond(26.543258454250978, x);
@@ -186,7 +186,7 @@ struct FloatErfc : Level {
 
 struct HighFloatErfc {
   static constexpr int block = 4;
-  static constexpr int32_t last = 0x4120DDFC;
+  static constexpr float last = 10.054195f;
 
   template <class V>
   static V value(V x) {
@@ -197,7 +197,7 @@ struct HighFloatErfc {
 /// R about 5, good to 2e-4.
 struct FastFloatErfc {
   static constexpr int block = 8;
-  static constexpr int32_t last = 0x4120DDFD;
+  static constexpr float last = 10.054196f;
 
   template <class V>
   static V value(V x) {

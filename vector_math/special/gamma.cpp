@@ -112,7 +112,7 @@ struct Float {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = in_double([](auto wide) { return exp(short_log_gamma<11>(wide)); }, x);
-    return top_outside(x, 0x3F000000, 0x420C290F);
+    return outside(x, 0.5f, 35.040096f);
   }
   static int32_t special(float x, float& r) { return special_gamma<FloatLimits>(x, r); }
 };

@@ -81,10 +81,10 @@ struct CdfNormInv {
 template <class Function, class V>
 MaskOf<V> unfinished(V x) {
   using Real = RealOf<V>;
-  constexpr int32_t high = top_of(static_cast<Real>(Function::high));
+  constexpr Real high = Function::high;
   if constexpr (Function::low < 0) return magnitude_from(x, high);
   // From y = 2^-53 on.
-  return top_outside(x, top_of(static_cast<Real>(0x1p-54 * Function::high)), high - 1);
+  return outside(x, 0x1p-54f * high, high * (1 - std::numeric_limits<Real>::epsilon() / 2));
 }
 
 template <class Function, class V>

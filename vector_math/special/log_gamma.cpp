@@ -80,7 +80,7 @@ struct Double {
       factor.low += (x - 1.0) * less_2.low;
       r = select(factored, value_of(factor * value), r);
     }
-    return top_outside(x, 0x3FE00000, 0x408FFFFF);
+    return outside(x, 0.5, 0x1.FFFFFp9);
   }
   static int32_t special(double x, double& r) {
     return special_log_gamma(x, r, 2.5599833278516383e+305);
@@ -94,7 +94,7 @@ struct Float {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x);
-    return top_outside(x, 0x3F000000, 0x447FFFFF);
+    return outside(x, 0.5f, 0x1.FFFFFEp9f);
   }
   static int32_t special(float x, float& r) { return special_log_gamma(x, r, 4.08500311e+36f); }
 };

@@ -164,8 +164,6 @@ struct High {
 
 // ---- Floats ----
 
-constexpr int32_t float_limit = 0x461C4000;  // 10000
-
 struct FloatSineFast : Single<Wave::sine, float> {
   static constexpr const char* name = "sSin_LA";
 
@@ -176,7 +174,7 @@ struct FloatSineFast : Single<Wave::sine, float> {
     const V z = t * t;
     const V p = horner(z, -1.98096022e-4f, 8.33306648e-3f, -0.166666597f);
     r = flip_sign(p * (t * z) + t, sign);
-    return magnitude_from(x, 0x48800000);  // 2^18: up to there n times the first part is exact
+    return magnitude_from(x, 0x1p18f);  // up to there n times the first part is exact
   }
 };
 
@@ -191,7 +189,7 @@ struct FloatSineLow : Single<Wave::sine, float> {
     const V z = t * t;
     const V p = horner(z, 2.60799993e-6f, -1.98106995e-4f, 8.33307486e-3f, -0.166666582f) * z;
     r = flip_sign(p * t + t, sign);
-    return magnitude_from(x, float_limit + 1);
+    return magnitude_above(x, 10000.0f);
   }
 };
 
@@ -245,7 +243,7 @@ struct FloatHigh : Single<wave, float> {
         },
         multiple, x);
     r = flip_sign(sine, n.integer << 31);
-    return magnitude_from(x, float_limit + 1);
+    return magnitude_above(x, 10000.0f);
   }
 };
 

@@ -58,7 +58,7 @@ struct Fast : Level<double> {
     const auto [sa, ca] = look_up<V>(sine_cosine_64, k.integer & 63);
     sine = flip_sign(sa * ct + ca * st, bits(x));
     cosine = ca * ct - sa * st;
-    return magnitude_from(x, 0x40FF4000);  // 128000
+    return magnitude_from(x, 128000.0);
   }
 };
 
@@ -83,7 +83,7 @@ struct Low : Level<double> {
                          2.480158728947673e-05, -0.001388888888887411, 0.0416666666666666, -0.5);
     by_quarter(q.integer, st, ct, sine, cosine);
     sine = flip_sign(sine, bits(x));
-    return magnitude_from(x, 0x40FF4001);
+    return magnitude_above(x, 128000.0);
   }
 };
 
@@ -95,7 +95,7 @@ struct High : Level<double> {
   static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
     const auto both = sine_cosine_in_parts(x);
     sine = value_of(both.sine), cosine = value_of(both.cosine);
-    return magnitude_from(x, 0x40F60000);  // 90112
+    return magnitude_from(x, 90112.0);
   }
 };
 
@@ -117,7 +117,7 @@ struct FloatFast : Level<float> {
     const V st = horner(z, 8.16328172e-3f, -0.166633904f, 1.0f) * t;
     const V ct = horner(z, 0.040458452f, -0.499760568f, 1.0f);
     by_quarter(n.integer, st, ct, sine, cosine);
-    return magnitude_from(x, 0x48000000);  // 2^17: up to there n times the first part is exact
+    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
   }
 };
 
@@ -135,7 +135,7 @@ struct FloatLow : Level<float> {
     const V st = horner(z, -1.95152825e-4f, 8.3321603e-3f, -0.166666552f, 1.0f) * t;
     const V ct = horner(z, 2.44331568e-5f, -1.38873165e-3f, 0.0416666456f, -0.5f, 1.0f);
     by_quarter(n.integer, st, ct, sine, cosine);
-    return magnitude_from(x, 0x461C4001);  // beyond 10000
+    return magnitude_above(x, 10000.0f);
   }
 };
 
@@ -165,7 +165,7 @@ struct FloatHigh : Level<float> {
         },
         n.value, x);
     by_quarter(n.integer, st, ct, sine, cosine);
-    return magnitude_from(x, 0x461C4001);
+    return magnitude_above(x, 10000.0f);
   }
 };
 

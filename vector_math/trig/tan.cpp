@@ -53,7 +53,7 @@ struct Rational : AnyTangent<double> {
     for (const double part : Level::pi_2_parts) t = t - n.value * part;
     const V z = t * t;
     r = quotient(t * Level::numerator(z), Level::denominator(z), n.integer, x);
-    return magnitude_from(x, 0x40FF4001);
+    return magnitude_above(x, 128000.0);
   }
 };
 
@@ -107,7 +107,7 @@ struct High : AnyTangent<double> {
       r[lane] = static_cast<double>((n.integer[lane] & 1) != 0 ? q / p : p / q);
     }
     r = flip_sign(r, (n.integer << 63) ^ bits(x));
-    return magnitude_from(x, 0x40FF4000);
+    return magnitude_from(x, 128000.0);
   }
 };
 
@@ -124,7 +124,7 @@ struct FloatFast : AnyTangent<float> {
     const V z = t * t;
     const V p = (-0.0958017707f * z + 1.0f) * t;
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
-    return magnitude_from(x, 0x48000000);  // 2^17: up to there n times the first part is exact
+    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
   }
 };
 
@@ -142,7 +142,7 @@ struct FloatLow : AnyTangent<float> {
     const V z = t * t;
     const V p = (-0.0958017707f * z) * t + t;
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
-    return magnitude_from(x, 0x461C4001);  // beyond 10000
+    return magnitude_above(x, 10000.0f);
   }
 };
 
@@ -164,7 +164,7 @@ struct FloatHigh : AnyTangent<float> {
         },
         n.value, v, whole_number<V>(n.integer & 1));
     r = flip_sign(r, (n.integer << 31) ^ bits(x));
-    return magnitude_from(x, 0x461C4001);
+    return magnitude_above(x, 10000.0f);
   }
 };
 
