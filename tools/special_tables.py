@@ -36,7 +36,8 @@ def erf_node(j):
     return (*split(value, lambda v: rounded(v, 'double')), rounded(2 / sqrt(pi) * exp(-x * x), 'double'), 0)
 
 
-header.table('erf(j/128) in two parts, and its slope.', 'double', 'erf_nodes', [erf_node(j) for j in range(768)])
+header.table('erf(j/128) in two parts, its slope, and a 0: rows of four are read faster.', 'double', 'erf_nodes',
+             [erf_node(j) for j in range(768)])
 
 header.table(f'e^(x^2) erfc x from 0 to 1/8, then on eighths of the binades to 28: {shape}', 'double',
              'scaled_erfc_rows',

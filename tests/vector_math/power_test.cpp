@@ -68,15 +68,9 @@ struct Values {
   static constexpr Real tiny = std::numeric_limits<Real>::denorm_min();
   static constexpr Real normal = std::numeric_limits<Real>::min();
   static constexpr Real greatest = std::numeric_limits<Real>::max();
-  static Real bits(uint64_t wide, uint32_t narrow) {
-    if constexpr (is_double)
-      return from_bits(wide);
-    else
-      return from_bits(narrow);
-  }
-  const Real nan = bits(0x7FF8000000001234, 0x7FC01234);
-  const Real signalling = bits(0x7FF0000000001234, 0x7F801234);
-  const Real default_nan = bits(0xFFF8000000000000, 0xFFC00000);
+  const Real signalling = ozr::from_bits<Real>(ozr::bits(infinity) + 0x1234);
+  const Real nan = ozr::quieted(signalling);
+  const Real default_nan = ozr::default_nan<Real>;
 };
 
 template <class Real>
@@ -87,7 +81,7 @@ void check_roots(int level, Unary<Real> root, Unary<Real> inverse_root, Unary<Re
                  Unary<Real> inverse_cube_root, Unary<Real> pow2o3, Unary<Real> pow3o2,
                  Unary<Real> inverse) {
   const Values<Real> v;
-  const auto& [nan, signalling, default_nan] = v;
+  const auto& [signalling, nan, default_nan] = v;
   constexpr Real infinity = v.infinity, tiny = v.tiny;
   const auto rounded = [](long double x) { return static_cast<Real>(x); };
   const bool exact = level < 2 || v.is_double;

@@ -47,15 +47,15 @@ TEST(Special, Accuracy) {
   for (const auto& row : float_rows) check_accuracy(row);
 }
 
-/// The inverse of f at x by one Newton step in quadruple precision from an approximation r.
+/// The inverse of f by Newton's method in quadruple precision, which begins at the result itself.
 template <class Real>
 void check_inverse(const char* name, const std::array<VectorCall<Real>, 3>& levels, Range range,
                    __float128 (*f)(__float128), __float128 (*slope)(__float128), Bounds bounds) {
   const auto reference = [=](std::array<long double, 1> x, std::array<long double, 1>) {
-    __float128 r;
-    double start, given = x[0];
-    (f == erfq ? _efndErfInv : f == erfcq ? _efndErfcInv : _efndCdfNormInv)(1, &given, &start);
-    r = start;
+    const Real given = x[0];
+    Real start;
+    levels[1](1, &given, nullptr, &start);
+    __float128 r = start;
     for (int step = 0; step < 2; ++step) r -= (f(r) - x[0]) / slope(r);
     return std::array{static_cast<long double>(r)};
   };

@@ -16,7 +16,7 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/special/extended_gamma.h"
+#include "vector_math/special/log_gamma.h"
 
 namespace ozr {
 namespace {

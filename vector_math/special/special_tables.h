@@ -6,7 +6,7 @@
 
 namespace ozr {
 
-// erf(j/128) in two parts, and its slope.
+// erf(j/128) in two parts, its slope, and a 0: rows of four are read faster.
 inline constexpr double erf_nodes[768][4] = {
     {0, 0, 0x1.20DD750429B6Dp+0, 0},
     {0x1.20DBF3DEB134p-7, 0x1.7896C5DD34A5Ap-62, 0x1.20D8F1975C85Dp+0, 0},
