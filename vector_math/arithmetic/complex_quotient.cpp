@@ -97,10 +97,8 @@ struct HighQuotient {
     const V far = larger(magnitude(u), magnitude(v)), near = smaller(magnitude(u), magnitude(v));
     const auto [far_high, far_low] = halve(far);
     const auto [near_high, near_low] = halve(near);
-    const V far_square = far_high * far_high, near_square = near_high * near_high;
-    const V norm = far_square + near_square;
-    const V norm_low = (near_square - (norm - far_square)) +
-                       (far_low * (far + far_high) + near_low * (near + near_high));
+    const auto [norm, rest] = ordered_sum(far_high * far_high, near_high * near_high);
+    const V norm_low = rest + (far_low * (far + far_high) + near_low * (near + near_high));
     const V inverse = halve(1.0 / norm).high;
     const TwoPart<V> re = exact_product(x, u) + exact_product(y, v),
                      im = exact_product(y, u) + -exact_product(x, v);
@@ -112,9 +110,9 @@ struct HighQuotient {
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
     const auto all = factors(x, y, u, v);
     const auto quotient = [&](TwoPart<V> n) {
-      const V sum = n.high + n.low;
+      const auto [sum, sum_low] = ordered_sum(n.high, n.low);
       const auto [high, rest] = halve(sum);
-      const V low = rest + (n.low - (sum - n.high));
+      const V low = rest + sum_low;
       return all.inverse.high * high +
              (all.inverse.high * low + (high * all.inverse.low + low * all.inverse.low));
     };
