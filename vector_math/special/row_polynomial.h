@@ -29,14 +29,14 @@ inline Place<V> scaled_erfc_place(V y) {
 
 /// The value to the given degree, which may lie below that of the row.
 template <int degree, class V>
-inline V short_value(const Place<V>& place) {
-  const auto& [rows, t] = place;
+inline V short_value(Place<V> place) {
+  const auto [rows, t] = place;
   return columns_from(rows, 0).first + t * horner<degree + 1, 2>(rows, t);
 }
 
 template <int degree, class V>
-inline TwoPart<V> value_in_parts(const Place<V>& place) {
-  const auto& [rows, t] = place;
+inline TwoPart<V> value_in_parts(Place<V> place) {
+  const auto [rows, t] = place;
   const auto [c0, c0_low] = columns_from(rows, 0);
   return ordered_sum(c0, t * horner<degree + 1, 2>(rows, t) + c0_low);
 }
