@@ -28,20 +28,20 @@ struct Quotient {
 
 // ---- Doubles ----
 
-struct PairedQuotient : Quotient<double> {
+struct HighQuotient : Quotient<double> {
   static int32_t special(double a, double b, double& r) {
     return r = a / b, is_zero(b) && is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
   }
 };
 /// The last one of an odd number reports flushed divisors too.
-struct LastQuotient : Quotient<double> {
+struct LastHighQuotient : Quotient<double> {
   static int32_t special(double a, double b, double& r) {
     return r = a / b, is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
   }
 };
 
-/// Whatever the dividend, the mode and the caller's register.
-struct PlainQuotient : Quotient<double> {
+/// Reports divisors of 0 whatever the dividend; subnormal ones are never read as 0.
+struct LowQuotient : Quotient<double> {
   static constexpr Environment environment = {.sse = SseRegister::plain};
   static int32_t special(double a, double b, double& r) { return r = a / b, EFN_STATUS_SING; }
 };
@@ -68,8 +68,8 @@ struct FastFloatQuotient : LowFloatQuotient {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Div, kernel<PlainQuotient>, (kernel<PairedQuotient, LastQuotient, 2>),
-                    kernel<PlainQuotient>, 9.52f, 17.91f, 9.52f)
+OZR_VECTOR_FUNCTION(d, Div, kernel<LowQuotient>, (kernel<HighQuotient, LastHighQuotient, 2>),
+                    kernel<LowQuotient>, 9.52f, 17.91f, 9.52f)
 OZR_VECTOR_FUNCTION(s, Div, kernel<LowFloatQuotient>, kernel<HighFloatQuotient>,
                     kernel<FastFloatQuotient>, 2.53f, 4.41f, 2.04f)
 

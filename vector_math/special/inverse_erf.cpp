@@ -87,11 +87,12 @@ MaskOf<V> unfinished(V x) {
   return outside(x, 0x1p-54f * high, high * (1 - std::numeric_limits<Real>::epsilon() / 2));
 }
 
+/// The rows go by the quarters of binades from 1 down; t counts in units of the binade.
 template <class Function, class V>
 Place<V> place_of(V y) {
-  const V inside =
-      larger(smaller(y, all_lanes<V>(1 - 0x1p-53)), all_lanes<V>(0x1p-53));  // of any argument
-  return {rows_at<V>(Function::rows, 0xFFB - (bits(inside) >> 50)),
+  constexpr double below_1 = 1 - 0x1p-53;
+  const V inside = larger(smaller(y, all_lanes<V>(below_1)), all_lanes<V>(0x1p-53));
+  return {rows_at<V>(Function::rows, (bits(below_1) >> 50) - (bits(inside) >> 50)),
           from_bits<V>((bits(inside) & 0x0003FFFFFFFFFFFF) | bits(1.0)) - 1.125};
 }
 
