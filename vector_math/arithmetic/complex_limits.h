@@ -29,7 +29,7 @@ bool all_finite(Real re, Real im) {
 
 /// Where a part is infinite or undefined.
 template <class V>
-MaskOf<V> not_finite(V re, V im) {
+MaskOf<V> any_not_finite(V re, V im) {
   constexpr RealOf<V> infinity = std::numeric_limits<RealOf<V>>::infinity();
   return magnitude_from(re, infinity) | magnitude_from(im, infinity);
 }
@@ -41,7 +41,7 @@ struct InDoubles {
   static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
     in_double(
         re, im, [](auto&&... all) { Formula::ordinary(all...); }, a, b, c, d);
-    return not_finite(re, im);
+    return any_not_finite(re, im);
   }
 };
 

@@ -72,7 +72,7 @@ struct FastFloatQuotient {
     re = (x * u + y * v) * inverse;
     im = (y * u - x * v) * inverse;
     // The estimate is 0 from 2^126, and infinite below 2^-126.
-    return magnitude_from(norm, 0x1p126f) | not_finite(re, im);
+    return magnitude_from(norm, 0x1p126f) | any_not_finite(re, im);
   }
   static void special(float x, float y, float u, float v, float& re, float& im) {
     FloatQuotient::special(x, y, u, v, re, im);

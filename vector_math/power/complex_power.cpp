@@ -34,7 +34,7 @@ struct Power {
       power(x, y, u, v, re, im);
     else
       in_double(re, im, power, x, y, u, v);
-    return beyond<Reach::square>(x) | beyond<Reach::square>(y) | not_finite(re, im);
+    return beyond<Reach::square>(x) | beyond<Reach::square>(y) | any_not_finite(re, im);
   }
 
   template <class Real>

@@ -18,7 +18,7 @@ namespace ozr {
 /// For x from 1/2 to 1024.
 template <class V>
 inline Place<V> log_gamma_place(V x) {
-  return place_in(log_gamma_rows, x, 0.5, 1023);
+  return place_by_eighths(log_gamma_rows, x, 0.5, 1023);
 }
 
 /// To the precision of the degree, at most 11.

@@ -16,7 +16,7 @@ struct Place {
 
 /// The place of x in a table of eighths of binades, from that of `first` to that of `last`.
 template <int count, class V>
-inline Place<V> place_in(const double (&table)[count][14], V x, double first, double last) {
+inline Place<V> place_by_eighths(const double (&table)[count][14], V x, double first, double last) {
   const Rows<V> rows = rows_at<V>(table, part_of_binade<3>(x, first, last));
   return {rows, x - columns_from(rows, 12).second};
 }
@@ -24,7 +24,7 @@ inline Place<V> place_in(const double (&table)[count][14], V x, double first, do
 /// For e^(y^2) erfc y. The first row reaches from 0 to 1/8.
 template <class V>
 inline Place<V> scaled_erfc_place(V y) {
-  return place_in(scaled_erfc_rows, y, 0.1171875, 27.9);
+  return place_by_eighths(scaled_erfc_rows, y, 0.1171875, 27.9);
 }
 
 /// The value to the given degree, which may lie below that of the row.
