@@ -15,8 +15,6 @@
 // nothing, the function reports nothing and needs no name. A level may also have
 //
 //   static constexpr Environment environment  where the registers do not just follow the mode word
-//   static constexpr bool one_second          where one number serves as second argument for all
-//                                             elements
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
 //   static constexpr bool rest_singly         where all elements behind the last block go there too
@@ -111,11 +109,18 @@ inline V load_present(const RealOf<V>* from, int step, int present) {
   if constexpr (lanes_of<V> == 4) return V{at(0), at(1), at(2), at(3)};
 }
 
-/// The place of element i in input k. A single number is given as an array of copies.
+/// A level whose second argument is one number for all elements, given as an array of copies.
+template <class Level>
+struct WithOneSecond : Level {};
+template <class Level>
+inline constexpr bool has_one_second = false;
+template <class Level>
+inline constexpr bool has_one_second<WithOneSecond<Level>> = true;
+
+/// The place of element i in input k.
 template <class Level>
 constexpr int32_t place_in(int k, int32_t i) {
-  if constexpr (requires { Level::one_second; }) return k == 0 ? i : 0;
-  return i;
+  return has_one_second<Level> && k == 1 ? 0 : i;
 }
 
 /// Calls f with all parts of the arguments, then of the results.
@@ -130,8 +135,7 @@ inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
 template <class Level, class In, class Out, int inputs, int outputs>
 inline void report_element(int32_t status, int32_t i,
                            const Arrays<In, Out, inputs, outputs>& arrays) {
-  constexpr int last_input = requires { Level::one_second; }
-  ? 0 : inputs - 1;
+  constexpr int last_input = has_one_second<Level> ? 0 : inputs - 1;
   report_error(status, i, arrays.in[0], arrays.in[last_input], arrays.out[0],
                arrays.out[outputs - 1], Level::name);
 }
@@ -177,22 +181,23 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   }
 }
 
+template <class Level, class V, int inputs, int outputs>
+inline auto apply_formula(const V (&x)[inputs], V (&r)[outputs]) {
+  return spread([](auto&... all) { return Level::ordinary(all...); }, x, r);
+}
+
 /// Whether the formula leaves lanes to `special`.
 template <class Level, class V, int inputs, int outputs>
-inline constexpr bool leaves_lanes = !std::is_void_v<decltype(spread(
-    [](auto&... all) { return Level::ordinary(all...); }, std::declval<const V (&)[inputs]>(),
-    std::declval<V (&)[outputs]>()))>;
+inline constexpr bool leaves_lanes = !std::is_void_v<decltype(apply_formula<Level>(
+    std::declval<const V (&)[inputs]>(), std::declval<V (&)[outputs]>()))>;
 
 /// The lane bits of what the formula could not finish.
 template <class Level, class V, int inputs, int outputs>
 inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
-  const auto formula = [](auto&... all) { return Level::ordinary(all...); };
-  if constexpr (leaves_lanes<Level, V, inputs, outputs>) {
-    return lane_bits(spread(formula, x, r));
-  } else {
-    spread(formula, x, r);
-    return 0;
-  }
+  if constexpr (leaves_lanes<Level, V, inputs, outputs>)
+    return lane_bits(apply_formula<Level>(x, r));
+  else
+    return apply_formula<Level>(x, r), 0;
 }
 
 /// Computes the elements from i to n - 1. Not inlined itself: the compiler moves arithmetic across
@@ -281,11 +286,11 @@ void kernel(int32_t n, const In* a, const In* b, Out* r) {
   walk<Level, In, Out, 2, 1>(n, 0, a, b, r);
 }
 
-template <class Level, class Real>
-void kernel(int32_t n, const Real* a, Real b, Real* r) {
+template <class Level, class Element>
+void kernel(int32_t n, const Element* a, Element b, Element* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
-  const auto copies = all_lanes<PackOf<Real>>(b);
-  walk<Level, Real, Real, 2, 1>(n, 0, a, reinterpret_cast<const Real*>(&copies), r);
+  const Element copies[4] = {b, b, b, b};
+  walk<WithOneSecond<Level>, Element, Element, 2, 1>(n, 0, a, copies, r);
 }
 
 /// For functions that treat the elements behind the last whole block in their own way.

@@ -48,22 +48,11 @@ struct Power {
   }
 };
 
-template <ReportName report>
-struct PowerWithOne : Power<report> {
-  static constexpr bool one_second = true;
-};
-
-template <ReportName report, class Element>
-void power_with_one(int32_t n, const Element* a, Element b, Element* r) {
-  const Element copies[4] = {b, b, b, b};
-  kernel<PowerWithOne<report>>(n, a, copies, r);
-}
-
 }  // namespace
 
 OZR_ONE_KERNEL_FUNCTION(c, Pow, kernel<Power<"vcPow">>, 1077.27f)
 OZR_ONE_KERNEL_FUNCTION(z, Pow, kernel<Power<"vzPow">>, 1049.38f)
-OZR_ONE_KERNEL_FUNCTION(c, Powx, power_with_one<"vcPowx">, 1071.19f)
-OZR_ONE_KERNEL_FUNCTION(z, Powx, power_with_one<"vzPowx">, 1044.89f)
+OZR_ONE_KERNEL_FUNCTION(c, Powx, kernel<Power<"vcPowx">>, 1071.19f)
+OZR_ONE_KERNEL_FUNCTION(z, Powx, kernel<Power<"vzPowx">>, 1044.89f)
 
 }  // namespace ozr

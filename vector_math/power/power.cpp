@@ -236,7 +236,6 @@ enum Slot { la, ha, ep };
 template <class Formula, class Real>
 struct PowerWithOne : Formula {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdPowx" : "vsPowx";
-  static constexpr bool one_second = true;
 };
 
 /// Exponents with functions of their own, which report under their own names.
