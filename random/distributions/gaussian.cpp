@@ -16,7 +16,7 @@ struct LogAndSine {
   template <class V>
   static MaskOf<V> ordinary(V u1, V u2, V& log, V& sine) {
     const V half_turns = u2 + u2;
-    const Rounded<V> n = round_by_adding(half_turns, 0x1.8p52);
+    const Rounded<V> n = nearest_integer(half_turns);
     const V t = (half_turns - n.value) * 3.141592653589793, z = t * t;
     const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
                        -0.1666665955042783);

@@ -172,6 +172,7 @@ TEST(ExpLog, SpecialFloats) {
         {infinity_f, infinity_f, 0},
         {-infinity_f, 0, 0},
         {88.72283935546875f, infinity_f, EFN_STATUS_OVERFLOW},
+        {88.7225f, 0x1.ffd40ap127f, 0},
         {-103.0f, 0x1p-149f, EFN_STATUS_UNDERFLOW},
         {-103.5f, level == 1 ? 0 : 0x1p-149f, EFN_STATUS_UNDERFLOW},
         {-200, 0, EFN_STATUS_UNDERFLOW},

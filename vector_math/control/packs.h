@@ -441,19 +441,25 @@ inline void in_double(Float4& r1, Float4& r2, Formula formula, Packs... x) {
 
 // ---- Integers in floating-point clothes ----
 
-/// The integer nearest to y: its value, and its two's complement in the low bits of its encoding
-/// (for a double 51 bits, for a float 22), above which stands the encoding of the addend.
+/// An integer: its value, and its two's complement in the low bits of an encoding (for a double 51
+/// bits, for a float 22), above which stands what rounded it.
 template <class V>
 struct Rounded {
   V value;
   BitsOf<V> integer;
 };
 
-/// Rounds by adding 1.5 * 2^52 (or what takes its place for floats) and subtracting it again.
+/// Rounds to multiples of the last place of a large number, by adding it and subtracting it again.
+/// The integer counts these multiples.
 template <class V>
 inline Rounded<V> round_by_adding(V y, RealOf<V> addend) {
   const V sum = y + addend;
   return {sum - addend, bits(sum)};
+}
+
+template <class V>
+inline Rounded<V> nearest_integer(V y) {
+  return round_by_adding(y, std::is_same_v<RealOf<V>, double> ? 0x1.8p52 : 0x1.8p23f);
 }
 
 template <class V>
@@ -544,6 +550,9 @@ inline V horner(Rows<V> rows, V t) {
 //
 // By their encodings: comparisons take subnormal numbers for zeros under some registers.
 
+template <class Real>
+inline constexpr Real infinity = std::numeric_limits<Real>::infinity();
+
 /// The NaN that an invalid operation of the processor gives. The language's own quiet NaN has the
 /// other sign.
 template <class Real>
@@ -553,8 +562,7 @@ inline constexpr Real default_nan = std::bit_cast<Real>(std::is_same_v<Real, dou
 
 template <class Real>
 constexpr bool is_nan(Real x) {
-  constexpr BitsOf<Real> infinity = bits(std::numeric_limits<Real>::infinity());
-  return (bits(x) & (~BitsOf<Real>{0} >> 1)) > infinity;
+  return (bits(x) & (~BitsOf<Real>{0} >> 1)) > bits(infinity<Real>);
 }
 
 template <class Real>
@@ -564,13 +572,13 @@ constexpr bool is_zero(Real x) {
 
 template <class Real>
 constexpr bool is_infinite(Real x) {
-  return bits(x) << 1 == bits(std::numeric_limits<Real>::infinity()) << 1;
+  return bits(x) << 1 == bits(infinity<Real>) << 1;
 }
 
 /// Neither infinite nor a NaN.
 template <class Real>
 constexpr bool is_finite(Real x) {
-  return bits(x) << 1 < bits(std::numeric_limits<Real>::infinity()) << 1;
+  return bits(x) << 1 < bits(infinity<Real>) << 1;
 }
 
 /// Neither 0 nor infinite nor a NaN.

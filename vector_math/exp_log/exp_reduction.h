@@ -1,21 +1,18 @@
 // The reduction that every function with an exponential in it begins with:
 //
 //   k = the integer nearest to x N / ln 2,   t = x - k ln 2 / N,   |t| <= ln 2 / 2N
-//
-// Where a level needs the digits, ln 2 / N is split: the high part ends in so many zeros that k
-// times it is exact.
 #pragma once
 
 #include "vector_math/control/packs.h"
 
 namespace ozr {
 
+/// N = 2^log2_steps, and ln 2 / N. Where a level needs the digits, it gives this in two parts, of
+/// which the high one ends in so many zeros that k times it is exact.
 template <class Real>
 struct Reduction {
-  int log2_steps;  // N = 2^log2_steps
-  Real steps_per_ln2;
-  Real rounding_addend;
-  Real high, low;  // ln 2 / N
+  int log2_steps;
+  Real high, low = 0;
 };
 
 template <class V>
@@ -24,9 +21,16 @@ struct Reduced {
   BitsOf<V> k;  // two's complement in the low bits
 };
 
+/// k
+template <Reduction split, class V>
+Rounded<V> nearest_step(V x) {
+  constexpr auto inverse_ln2 = static_cast<RealOf<V>>(1.4426950408889634);
+  return nearest_integer(x * (inverse_ln2 * (1 << split.log2_steps)));
+}
+
 template <Reduction split, class V>
 Reduced<V> reduce(V x) {
-  const Rounded<V> k = round_by_adding(x * split.steps_per_ln2, split.rounding_addend);
+  const Rounded<V> k = nearest_step<split>(x);
   V t = x - k.value * split.high;
   if constexpr (split.low != 0) t = t - k.value * split.low;
   return {t, k.integer};

@@ -44,7 +44,7 @@ V compensated_sum(V s_high, V s_low, V t_high, V q) {
 template <class Precision, class V>
 V expm1_compensated(V x) {
   constexpr auto split = Precision::split;
-  const Rounded<V> k = round_by_adding(x * split.steps_per_ln2, split.rounding_addend);
+  const Rounded<V> k = nearest_step<split>(x);
   const V t_a = x - k.value * split.high;
   const V t = t_a - k.value * split.low;
   // With k = 0 the argument itself is t, and S_high is 1.
@@ -63,7 +63,7 @@ constexpr double c2 = 0.4999999999999767, c3 = 0.166666666666658, c4 = 0.0416666
 struct Expm1Fast {
   template <class V>
   static V expm1(V x) {
-    constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.0054152123481245725, 0};
+    constexpr Reduction<double> split = {7, 0.0054152123481245725};
     const auto [t, k] = reduce<split>(x);
     const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | power_of_two_bits<V>(k >> 7));
     const V p = (c3 * t + c2) * (t * t) + t;
@@ -72,8 +72,7 @@ struct Expm1Fast {
 };
 
 struct DoubleSplit {
-  static constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.005415212347998022,
-                                              1.2655086083325438e-13};
+  static constexpr Reduction<double> split = {7, 0.005415212347998022, 1.2655086083325438e-13};
   static constexpr auto& table = exp2_split_128;
   static constexpr uint64_t cleared = (1 << 27) - 1;
 
@@ -128,8 +127,7 @@ struct DoubleExpm1 {
 // ---- Floats ----
 
 struct FloatSplit {
-  static constexpr Reduction<float> split = {6, 92.33248138427734f, 0x1.8p23f, 0.010833740234375f,
-                                             -3.3155381515825866e-06f};
+  static constexpr Reduction<float> split = {6, 0.010833740234375f, -3.3155381515825866e-06f};
   static constexpr auto& table = exp2_split_64f;
   static constexpr uint32_t cleared = (1 << 12) - 1;
 
@@ -150,15 +148,14 @@ struct FloatExpm1High {
 struct FloatExpm1Fast {
   template <class V>
   static V expm1(V x) {
-    constexpr Reduction<float> split = {5, 46.16624069213867f, 0x1.8p23f, 0.021660849452018738f, 0};
+    constexpr Reduction<float> split = {5, 0.021660849452018738f};
     const auto [t, k] = reduce<split>(x);
     const V s = from_bits<V>(look_up<V>(exp2_fraction_32f, k & 31) | power_of_two_bits<V>(k >> 5));
     const V p = (t * t) * 0.5000008940696716f + t;
     return s * p + (-1.0f + s);
   }
   static float large(float x) {
-    constexpr Reduction<float> split = {0, 1.4426950216293335f, 0x1.8p23f, 0.693145751953125f,
-                                        1.428606765330187e-06f};
+    constexpr Reduction<float> split = {0, 0.693145751953125f, 1.428606765330187e-06f};
     constexpr float c0 = 1.0000001192092896f, c1 = c0, c2 = 0.49998870491981506f,
                     c3 = 0.166663259267807f, c4 = 0.041917525231838226f, c5 = 0.008381112478673458f;
     const auto [t, n] = reduce<split>(x);

@@ -9,7 +9,7 @@ namespace ozr {
 
 /// For 80 <= y < 710.4759.
 inline double half_exp(double y) {
-  const Rounded<double> k = round_by_adding(y * 92.332482616893657, 0x1.8p52);
+  const Rounded<double> k = nearest_integer(y * 92.332482616893657);
   const double t = (y - k.value * 0.010830424696223417) - k.value * 2.5728046223276691e-14;
   const double p = horner(t, 0.0013888870459233254, 0.0083333419951404971, 0.041666666666770519,
                           0.16666666666657881, 0.5) *

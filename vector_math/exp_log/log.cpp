@@ -229,7 +229,7 @@ struct FloatLog10High {
     // m 2^-9, and the biased exponent.
     const V m = from_bits<V>((bits(x) & 0x007FFFFF) | 0x3B000000);
     const V exponent = whole_number<V>(bits(x) >> 23);
-    const V r = round_by_adding(c * reciprocal_estimate(m), 0x1.8p23f).value;
+    const V r = nearest_integer(c * reciprocal_estimate(m)).value;
     const auto [high, low] =
         look_up<V>(log10_parts_integer, (bits(r) >> 16) - (bits(111.0f) >> 16));
     const V m_high = from_bits<V>(bits(m) & 0xFFFFFF00);

@@ -92,7 +92,7 @@ ByReciprocal<V> by_reciprocal(OnePlus<V> y) {
   constexpr uint64_t exponent_field = 0x7FF0000000000000;
   // Without its sign, so that R is in the table for every w.
   const V m = from_bits<V>((bits(y.w) & 0x000FFFFFFFFFFFFF) | bits(0x1p-10));
-  const V r = round_by_adding(reciprocal_estimate(m), 0x1.8p52).value;
+  const V r = nearest_integer(reciprocal_estimate(m)).value;
   const V scale = from_bits<V>(0x7F40000000000000 - (bits(y.w) & exponent_field));
   return {m * r - 1.0, y.t * (scale * r), r, (bits(y.w) & exponent_field) >> 52};
 }
@@ -227,7 +227,7 @@ struct FloatLog1pHigh {
     constexpr float ln2_high = 0.693145751953125f, ln2_low = 1.4285906217992306e-06f;
     const auto [w, t] = one_plus<8, 0x1p-12>(x);
     const V m = from_bits<V>((bits(w) & 0x007FFFFF) | bits(0x1p-8f));
-    const V r = round_by_adding(reciprocal_estimate(m), 0x1.8p23f).value;
+    const V r = nearest_integer(reciprocal_estimate(m)).value;
     const V scaled_r = from_bits<V>(0x7B000000 - (bits(w) & exponent_field)) * r;
     const V a = w * scaled_r - 1.0f, t_scaled = t * scaled_r;
     const V u = a + t_scaled, u_low = t_scaled - (u - a);

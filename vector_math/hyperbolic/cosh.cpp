@@ -112,7 +112,7 @@ struct FloatHigh {
   };
   template <class V>
   static Reduced<V> reduce(V y) {
-    const Rounded<V> k = round_by_adding(y * 92.3324814f, 0x1.8p23f);
+    const Rounded<V> k = nearest_integer(y * 92.3324814f);
     const V t = (y - k.value * 0.0108261108f) - k.value * 4.31385661e-06f;
     return {t, (k.integer & 0xFFFF) >> 6, look_up<V>(exp2_pairs_64f, k.integer & 63)};
   }

@@ -16,7 +16,7 @@ struct FloatSteps {
 /// For 0 <= y < 87.3365.
 template <class V>
 inline FloatSteps<V> float_steps(V y) {
-  const Rounded<V> k = round_by_adding(y * 1.44269502f, 0x1.8p23f);
+  const Rounded<V> k = nearest_integer(y * 1.44269502f);
   const V t = (y - k.value * 0.693115234f) - k.value * 3.19461833e-05f;
   const BitsOf<V> shift = k.integer << 23;
   const V up = from_bits<V>(0x3F000000 + shift), down = from_bits<V>(0x3F000000 - shift);

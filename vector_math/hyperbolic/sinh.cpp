@@ -66,7 +66,7 @@ struct High {
     constexpr double c2 = 0.49999999999945266, c3 = 0.16666666666653376, c4 = 0.041666725157316162,
                      c5 = 0.0083333437288058629;
     const V y = magnitude(x);
-    const Rounded<V> k = round_by_adding(y * 92.332482616893657, 0x1.8p52);
+    const Rounded<V> k = nearest_integer(y * 92.332482616893657);
     const V t = (y - k.value * 0.010830424695086549) - k.value * 1.162596423439437e-12;
     const auto scaled = [](Pair<V> parts, BitsOf<V> exponent_field) {
       const V power = from_bits<V>((exponent_field & 2047) << 52);

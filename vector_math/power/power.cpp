@@ -191,7 +191,7 @@ struct FastPower : HighPower {
   static MaskOf<V> ordinary(V a, V b, V& r) {
     constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
     const V m = from_bits<V>((bits(a) & fraction) | bits(0x1p-10));
-    const auto [reciprocal, index] = round_by_adding(reciprocal_estimate(m), 0x1.8p52);
+    const auto [reciprocal, index] = nearest_integer(reciprocal_estimate(m));
     const V z = m * reciprocal - 1.0;
     const V bias = select<V>(reciprocal > 724.0, all_lanes<V>(1023.0), all_lanes<V>(1022.0));
     const V k = whole_number<V>(bits(a) >> 52) - bias;
@@ -199,7 +199,7 @@ struct FastPower : HighPower {
                    look_up<V>(log1p_fast_512, (index & 0x7FF) - 512)) +
                   k * 0.69314718055994529;
     const V x = log * b, steps = x * 2954.639443740597;
-    const auto [whole, n] = round_by_adding(steps - 0.5, 0x1.8p52);
+    const auto [whole, n] = nearest_integer(steps - 0.5);
     const V s = look_up<V>(exp2_linear_2048, n & 2047);
     const V p = s + s * ((steps - whole) * 0.00033850805268231294);
     r = from_bits<V>(bits(p) + (n >> 11 << 52));
@@ -218,7 +218,7 @@ struct FastFloatPower : HighFloatPower {
                     f * f +
                 f;
     const V x = (k * 0.693145751953125f + (k * 1.428606765330187e-06f + p)) * b;
-    constexpr Reduction<float> by_ln2 = {0, 1.4426950216293335f, 0x1.8p23f, 0.6931471824645996f, 0};
+    constexpr Reduction<float> by_ln2 = {0, 0.6931471824645996f};
     const auto [t, n] = reduce<by_ln2>(x);
     const V q = one_exponent ? horner(t, 0.16817329823970795f, 0.5050233006477356f,
                                       0.9999396204948425f, 0.9999244809150696f)

@@ -7,7 +7,7 @@
 namespace ozr {
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr double inf = infinity<double>;
 constexpr double nan = default_nan<double>;
 
 bool negative(double x) { return bits(x) >> 63 != 0; }
@@ -71,13 +71,13 @@ Complex scaled_log(Complex z, Scale scaled) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    return {is_infinite(x) || is_infinite(y) ? infinity : other, other};
+    return {is_infinite(x) || is_infinite(y) ? inf : other, other};
   }
   double re;
   if (is_infinite(x) || is_infinite(y))
-    re = infinity;
+    re = inf;
   else if (is_zero(x) && is_zero(y))
-    re = -infinity;
+    re = -inf;
   else
     re = static_cast<double>(scaled(log_of_norm(x, y) * 0.5));
   return {re, static_cast<double>(scaled(angle(y, x)))};
@@ -93,9 +93,9 @@ Complex complex_exp(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x)) return {quieted(x), is_zero(y) ? y : quieted(x)};
   if (!is_finite(y)) {
-    if (x == -infinity) return {0, is_nan(y) ? 0 : with_sign(0, y)};
+    if (x == -inf) return {0, is_nan(y) ? 0 : with_sign(0, y)};
     const double other = is_nan(y) ? quieted(y) : nan;
-    return {x == infinity ? infinity : other, other};
+    return {x == inf ? inf : other, other};
   }
   return wide<formulas::Exp>(within_exp(x), y);
 }
@@ -116,14 +116,14 @@ Complex complex_power(Complex a, Complex b) {
 
 Complex complex_root(Complex z) {
   const auto [x, y] = z;
-  if (is_infinite(y)) return {infinity, y};
+  if (is_infinite(y)) return {inf, y};
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
     if (!is_infinite(x)) return {other, other};
-    return negative(x) ? Complex{other, infinity} : Complex{infinity, other};
+    return negative(x) ? Complex{other, inf} : Complex{inf, other};
   }
   if (is_infinite(x))
-    return negative(x) ? Complex{0, with_sign(infinity, y)} : Complex{infinity, with_sign(0, y)};
+    return negative(x) ? Complex{0, with_sign(inf, y)} : Complex{inf, with_sign(0, y)};
   const Extended a = magnitude(x), b = magnitude(y);
   const Extended larger = __builtin_sqrtl((__builtin_sqrtl(a * a + b * b) + a) * 0.5);
   const Extended smaller = larger == 0 ? 0 : b * 0.5 / larger;
@@ -136,7 +136,7 @@ Complex complex_cosh(Complex z) {
   if (is_nan(x)) return {quieted(x), is_zero(y) ? y : quieted(x)};
   if (!is_finite(y)) {
     const double other = is_nan(y) ? quieted(y) : nan;
-    if (!is_zero(x)) return {is_infinite(x) ? infinity : other, other};
+    if (!is_zero(x)) return {is_infinite(x) ? inf : other, other};
     return {other, is_nan(y) ? opposite(x) : with_sign(0, negative(x) == negative(y) ? 1 : -1)};
   }
   return wide<formulas::Cosh>(within_exp(x), y);
@@ -172,11 +172,11 @@ Complex complex_acos(Complex z) {
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
     if (is_zero(x)) return {1.5707963267948966, other};
-    if (is_infinite(x)) return {other, infinity};
+    if (is_infinite(x)) return {other, inf};
     return {other, is_infinite(y) ? -y : other};
   }
   if (!is_finite(x) || !is_finite(y))
-    return {static_cast<double>(angle(magnitude(y), x)), -with_sign(infinity, y)};
+    return {static_cast<double>(angle(magnitude(y), x)), -with_sign(inf, y)};
   return wide<formulas::Acos>(x, y);
 }
 
@@ -184,9 +184,9 @@ Complex complex_acosh(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
-    return {is_infinite(x) || is_infinite(y) ? infinity : other, other};
+    return {is_infinite(x) || is_infinite(y) ? inf : other, other};
   }
-  if (!is_finite(x) || !is_finite(y)) return {infinity, static_cast<double>(angle(y, x))};
+  if (!is_finite(x) || !is_finite(y)) return {inf, static_cast<double>(angle(y, x))};
   return wide<formulas::Acosh>(x, y);
 }
 
@@ -195,10 +195,10 @@ Complex complex_asinh(Complex z) {
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
     if (is_nan(x) && is_zero(y)) return {other, y};
-    return {is_infinite(x) ? x : is_infinite(y) ? infinity : other, other};
+    return {is_infinite(x) ? x : is_infinite(y) ? inf : other, other};
   }
   if (!is_finite(x) || !is_finite(y))
-    return {with_sign(infinity, x), static_cast<double>(angle(y, magnitude(x)))};
+    return {with_sign(inf, x), static_cast<double>(angle(y, magnitude(x)))};
   return wide<formulas::Asinh>(x, y);
 }
 
@@ -210,7 +210,7 @@ Complex complex_atanh(Complex z) {
     return {is_zero(x) || is_infinite(x) ? with_sign(0, x) : other, other};
   }
   if (!is_finite(x) || !is_finite(y)) return {with_sign(0, x), with_sign(1.5707963267948966, y)};
-  if (magnitude(x) == 1 && is_zero(y)) return {with_sign(infinity, x), y};
+  if (magnitude(x) == 1 && is_zero(y)) return {with_sign(inf, x), y};
   return wide<formulas::Atanh>(x, y);
 }
 

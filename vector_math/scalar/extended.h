@@ -11,7 +11,8 @@
 //   arctan t = arctan(i/32) + arctan((t - i/32) / (1 + t i/32))
 //
 // Constants and rows stand in two doubles, and all is inlined: loading one 80-bit value takes as
-// long as ten multiplications.
+// long as ten multiplications. Steps are counted in doubles, since integers come out of the x87
+// unit slowly; it does not matter which of two equally near rows is taken.
 #pragma once
 
 #include <cmath>
@@ -38,10 +39,6 @@ template <class... Doubles>
   return Extended{parts[0]} + parts[1];
 }
 
-/// The table steps are counted in doubles: it does not matter which of two equally near rows is
-/// taken, and integers come out of the x87 unit slowly.
-inline Rounded<double> count_steps(double x) { return round_by_adding(x, 0x1.8p52); }
-
 /// 2^1200, which takes values into the range of doubles, or its inverse.
 constexpr int32_t far_shift = 1200;
 constexpr Extended far_up = 0x1p1200L, far_down = 0x1p-1200L;
@@ -49,7 +46,7 @@ constexpr Extended far_up = 0x1p1200L, far_down = 0x1p-1200L;
 /// e^x for |x| up to 1500.
 [[gnu::always_inline]] inline Extended extended_exp(double x) {
   constexpr double step_high = 0x1.62E42FEEp-7, step_low = 0x1.A39EF35793C76p-39;  // ln 2/64
-  const auto [n, count] = count_steps(x * 92.332482616893657);
+  const auto [n, count] = nearest_integer(x * 92.332482616893657);
   const Extended r = (x - Extended{n} * step_high) - Extended{n} * step_low;
   const Extended p =
       r * series(r, one_over(720.0), one_over(120.0), one_over(24.0), one_over(6.0), 0.5, 1.0);
@@ -120,7 +117,7 @@ struct ExtendedPair {
     low = turns.rest.low;
     j = 16 * static_cast<uint64_t>(turns.quarters);
   }
-  const auto [k, count] = count_steps(high * 10.185916357881302);
+  const auto [k, count] = nearest_integer(high * 10.185916357881302);
   const Extended n = k;
   return sine_cosine_beyond(j + count, (((high - n * part1) - n * part2) - n * part3) + low);
 }
@@ -128,7 +125,7 @@ struct ExtendedPair {
 /// sin(pi f)
 inline Extended extended_sine_pi(double f) {
   constexpr double pi_high = 0x1.921FB54442D18p+1, pi_low = 0x1.1A62633145C07p-53;
-  const auto [k, count] = count_steps(f * 32);
+  const auto [k, count] = nearest_integer(f * 32);
   const Extended rest = f - k * 0.03125;
   return sine_cosine_beyond(count, rest * pi_low + rest * pi_high).sine;
 }
@@ -163,7 +160,7 @@ inline constexpr double octants[4][3] = {
   const bool steep = up > far;
   const Extended numerator = steep ? far : up, denominator = steep ? up : far;
   const Extended ratio = denominator == 0 ? 0 : numerator / denominator;
-  const auto [i, count] = count_steps(32 * static_cast<double>(ratio));
+  const auto [i, count] = nearest_integer(32 * static_cast<double>(ratio));
   const double c = i * 0.03125;
   const Extended t = (ratio - c) / (1 + ratio * c), z = t * t;
   const Extended angle = (t + t * (z * series(z, -one_over(11.0), one_over(9.0), -one_over(7.0),

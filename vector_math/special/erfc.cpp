@@ -66,8 +66,7 @@ Tail<V> tail_beyond(V ax) {
   const auto [ax_high, ax_low] = halve(ax);
   const V h = Function::square_scale * ax_high * ax_high;
   const V rest = Function::square_scale * ax_low * (ax + ax_high);
-  constexpr Reduction<double> split = {7, 184.6649652337873, 0x1.8p52, 0.0054152123630046844,
-                                       -1.4880111718420063e-11};
+  constexpr Reduction<double> split = {7, 0.0054152123630046844, -1.4880111718420063e-11};
   const auto [leading, k] = reduce<split>(-h);
   const V t = leading - rest, tt = t * t;
   const V p = ((one_over(120.0) * t + one_over(24.0)) * tt + (one_over(6.0) * t + 0.5)) * tt + t;
@@ -106,7 +105,7 @@ V double_value(V x) {
 template <class Function, class V>
 V value_for_float(V x) {
   const V ax = smaller(all_lanes<V>(15), magnitude(x));
-  constexpr Reduction<double> split = {6, 92.332482616893657, 0x1.8p52, 0.010830424696249145, 0};
+  constexpr Reduction<double> split = {6, 0.010830424696249145};
   const auto [t, k] = reduce<split>(-(Function::square_scale * ax * ax));
   const V p = (one_over(6.0) * t + 0.5) * (t * t) + t;
   const V e = look_up<V>(exp2_parts_64, k & 63).first;
@@ -202,7 +201,7 @@ struct FastFloatErfc {
   template <class V>
   static V value(V x) {
     const V t = magnitude(x) - 5.0f, q = x * x;
-    const Rounded<V> n = round_by_adding(q * 1.44269502f, 0x1.8p23f);
+    const Rounded<V> n = nearest_integer(q * 1.44269502f);
     const V rest = n.value * 0.693147182f - q;
     const V power = from_bits<V>((147 - n.integer) << 23) * 0x1p-20f;
     const V e = horner(rest, 0.0416666679f, 0.166666672f, 0.5f, 1.0f, 1.0f) * power;

@@ -102,7 +102,7 @@ struct Float {
 
   template <class V>
   static V exp(V x) {
-    constexpr Reduction<double> split = {6, 92.33248261689366, 0x1.8p52, 0.010830424696249145, 0};
+    constexpr Reduction<double> split = {6, 0.010830424696249145};
     const auto [t, k] = reduce<split>(x);
     const V e = look_up<V>(exp2_parts_64, k & 63).first;
     const V p = ((one_over(24.0) * t + one_over(6.0)) * t + 0.5) * (t * t) + t;

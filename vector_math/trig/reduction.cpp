@@ -140,7 +140,7 @@ SineCosine sine_cosine(double x) {
   if (magnitude(x) < 0x1p-252) return {x * 1.0, 1};
   QuarterTurns turns = {{x, 0}, 0};
   if (magnitude(x) >= 0x1p17) turns = quarter_turns(x);
-  const Rounded<double> k = round_by_adding(turns.rest.high * 10.185916357881302, 0x1.8p52);
+  const Rounded<double> k = nearest_integer(turns.rest.high * 10.185916357881302);
   const double u = turns.rest.high - k.value * part1, t = u - k.value * part2;
   const double t_low = (((u - t) - k.value * part2) - k.value * part3) + turns.rest.low;
 

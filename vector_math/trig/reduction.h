@@ -61,7 +61,7 @@ inline SineCosineParts<V> sine_cosine_in_parts(V x) {
   constexpr double part1 = 0.049087385210441425, part2 = 1.8990939082199894e-12,
                    part3 = 6.319582027487346e-23;  // of pi/64
   const V v = magnitude(x);
-  const Rounded<V> k = round_by_adding(v * 20.371832715762604, 0x1.8p52);
+  const Rounded<V> k = nearest_integer(v * 20.371832715762604);
   const V u = v - k.value * part1;  // exact
   const V t = u - k.value * part2;
   const TwoPart<V> rest = {t, ((u - t) - k.value * part2) - k.value * part3};

@@ -150,7 +150,7 @@ struct High {
     constexpr double part1 = 0.012271846302610356, part2 = 4.747734770549973e-13,
                      part3 = 1.5798955068718364e-23;  // of pi/256
     const V v = wave == Wave::cosine ? x : magnitude(x);
-    const Rounded<V> n = round_by_adding(v * 81.48733086305042, 0x1.8p52);
+    const Rounded<V> n = nearest_integer(v * 81.48733086305042);
     const V u = v - n.value * part1;  // exact up to 65536
     const V t = u - n.value * part2;
     const V t_low = ((u - t) - n.value * part2) - n.value * part3;
@@ -232,7 +232,7 @@ struct FloatHigh : Single<wave, float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V turned = wave == Wave::cosine ? x + 1.5707963705062866f : x;
-    const Rounded<V> n = round_by_adding(turned * 0.318309873f, 0x1.8p23f);
+    const Rounded<V> n = nearest_integer(turned * 0.318309873f);
     const V multiple = wave == Wave::cosine ? n.value - 0.5f : n.value;
     const V sine = in_double(
         [](auto k, auto y) {

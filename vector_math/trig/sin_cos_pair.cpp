@@ -49,7 +49,7 @@ struct Fast : Level<double> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
     const V v = magnitude(x);
-    const Rounded<V> k = round_by_adding(v * 10.185916357881302, 0x1.8p52);
+    const Rounded<V> k = nearest_integer(v * 10.185916357881302);
     const V t = ((v - k.value * 0.09817477042088285) - k.value * 3.798187816439979e-12) -
                 k.value * 1.2639164054974691e-22;
     const V z = t * t;
@@ -71,7 +71,7 @@ struct Low : Level<double> {
     constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
                                      5.390302529957765e-15, 3.2820035428735005e-22};
     const V v = magnitude(x);
-    const Rounded<V> q = round_by_adding(v * 0.6366197723675814, 0x1p52);
+    const Rounded<V> q = nearest_integer(v * 0.6366197723675814);
     V t = v;
     for (const double part : pi_2_parts) t = t - q.value * part;
     const V z = t * t;
@@ -103,7 +103,7 @@ struct High : Level<double> {
 
 template <class V>
 Rounded<V> float_quarters(V x) {
-  return round_by_adding(x * 0.636619747f, 0x1.8p23f);
+  return nearest_integer(x * 0.636619747f);
 }
 
 struct FloatFast : Level<float> {

@@ -48,7 +48,7 @@ struct Rational : AnyTangent<double> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V v = magnitude(x);
-    const Rounded<V> n = round_by_adding(v * 0.6366197723675814, 0x1p52);
+    const Rounded<V> n = nearest_integer(v * 0.6366197723675814);
     V t = v;
     for (const double part : Level::pi_2_parts) t = t - n.value * part;
     const V z = t * t;
@@ -93,7 +93,7 @@ struct High : AnyTangent<double> {
     constexpr double part1 = 1.5707963267341256, part2 = 6.077100506303966e-11,
                      part3 = 2.0222662487959506e-21;  // of pi/2
     const V v = magnitude(x);
-    const Rounded<V> n = round_by_adding(v * 0.6366197723675814, 0x1p52);
+    const Rounded<V> n = nearest_integer(v * 0.6366197723675814);
     const V a = v - n.value * part1;  // exact
     const V b = a - n.value * part2;
     const V c = n.value * part3 - ((a - b) - n.value * part2);
@@ -119,7 +119,7 @@ struct FloatFast : AnyTangent<float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V v = magnitude(x);
-    const Rounded<V> n = round_by_adding(v * 0.636619747f, 0x1.8p23f);
+    const Rounded<V> n = nearest_integer(v * 0.636619747f);
     const V t = ((v - n.value * 1.5703125f) - n.value * 4.83751297e-4f) - n.value * 7.54979013e-8f;
     const V z = t * t;
     const V p = (-0.0958017707f * z + 1.0f) * t;
@@ -135,7 +135,7 @@ struct FloatLow : AnyTangent<float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V v = magnitude(x);
-    const Rounded<V> n = round_by_adding(v * 0.636619747f, 0x1.8p23f);
+    const Rounded<V> n = nearest_integer(v * 0.636619747f);
     V t = v;
     for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
       t = t - n.value * part;
@@ -153,7 +153,7 @@ struct FloatHigh : AnyTangent<float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V v = magnitude(x);
-    const Rounded<V> n = round_by_adding(v * 0.636619747f, 0x1.8p23f);
+    const Rounded<V> n = nearest_integer(v * 0.636619747f);
     r = in_double(
         [](auto k, auto y, auto odd) {
           const auto t = (y - k * 1.5707963267923333) - k * 2.5633441515945189e-12;

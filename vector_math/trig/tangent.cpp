@@ -20,7 +20,7 @@ double tangent(double x) {
   constexpr double b1 = 0.0981747704247482, b2 = -6.716466596861444e-14,
                    b3 = 3.9801982271943437e-26;
   const double y = v * 10.185916357881302;
-  const Rounded<double> k = round_by_adding(y, 0x1.8p52), m = round_by_adding(y, 0x1.8p56);
+  const Rounded<double> k = nearest_integer(y), m = round_by_adding(y, 0x1.8p56);
   const double u = v - k.value * a1, z = u - k.value * a2;
   const double z_low = (((u - z) - k.value * a2) - k.value * a3) + v_low;
   const double w0 = v - m.value * b1, w1 = w0 - m.value * b2;
