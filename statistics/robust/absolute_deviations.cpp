@@ -4,8 +4,8 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "statistics/robust/estimate.h"
-#include "statistics/task/quantile.h"
+#include "statistics/order_statistics/quantile.h"
+#include "statistics/task/task_view.h"
 
 namespace ozr {
 
@@ -34,7 +34,7 @@ static int32_t absolute_deviations(const rsgSSTask& task, rsgSSEstimateMask esti
                                    rsgSSMethod method, const ThreaderTable* threader) {
   Observations<T> data;
   int64_t n = 0;
-  if (const int32_t status = read_enough_observations(task, 0, 1, RSG_SS_NO_X_STORAGE, data, n);
+  if (const int32_t status = read_enough_observations(task, 1, RSG_SS_NO_X_STORAGE, data, n);
       status != RSG_SS_OK)
     return status;
   const bool wants_median = (estimates & RSG_SS_MEDIAN_ABS_DEVIATION) != 0;

@@ -5,7 +5,7 @@
 
 #include "ozr_random.h"
 #include "ozr_statistics.h"
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/task/observations.h"
 
 namespace ozr {
 
@@ -18,7 +18,7 @@ struct InnerTask : rsgSSTask {
       : rsgSSTask{},
         p(data.variables),
         n(observation_count),
-        storage(data.variable_stride == 1 ? RSG_SS_BY_OBSERVATION : RSG_SS_BY_VARIABLE) {
+        storage(data.by_observation() ? RSG_SS_BY_OBSERVATION : RSG_SS_BY_VARIABLE) {
     wide_integers = 1;
     variables = &p, observations = &n, x_storage = &storage;
     x = data.x, weights = observation_weights;

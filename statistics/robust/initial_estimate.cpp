@@ -12,8 +12,8 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "statistics/order_statistics/quantile.h"
 #include "statistics/robust/covariance_steps.h"
-#include "statistics/task/quantile.h"
 
 namespace ozr {
 
@@ -100,7 +100,7 @@ static void add_distances(const Observations<T>& data, const ThreadVectors<T>& v
     for (int64_t k = p * thread / threads; k < p * (thread + 1) / threads; ++k) {
       const T one = 1, zero = 0;
       const int64_t step = 1;
-      if (data.variable_stride == 1)
+      if (data.by_observation())
         LinearAlgebra<T>::gemv("T", &p, &n, &one, data.x, &p, V + k * p, &step, &zero, z, &step);
       else
         LinearAlgebra<T>::gemv("N", &n, &p, &one, data.x, &n, V + k * p, &step, &zero, z, &step);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ozr_statistics.h"
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/task/observations.h"
 
 namespace ozr {
 

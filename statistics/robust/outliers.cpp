@@ -11,9 +11,9 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "statistics/covariance/distances.h"
 #include "statistics/robust/covariance_steps.h"
-#include "statistics/robust/distances.h"
-#include "statistics/robust/estimate.h"
+#include "statistics/task/task_view.h"
 
 namespace ozr {
 
@@ -26,9 +26,7 @@ template <class T>
 static OutlierParameters read_parameters(const rsgSSTask& task) {
   OutlierParameters result;
   const auto given = static_cast<const T*>(task.outlier_parameters);
-  if (given == nullptr || task.outlier_parameter_count == nullptr ||
-      integer_at(task, task.outlier_parameter_count) != 3)
-    return result;
+  if (given == nullptr || count_at(task, task.outlier_parameter_count) != 3) return result;
   result.from_median = std::trunc(given[0]) != 1;
   if (given[1] >= 0 && given[1] <= 1) result.share = given[1];
   if (given[2] > 0) result.change = given[2];
@@ -154,9 +152,9 @@ static int32_t detect_outliers(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
                                const ThreaderTable* threader) {
   Observations<T> data;
   int64_t n = 0;
-  if (const int32_t status = read_enough_observations(task, 5, 0, RSG_SS_BAD_STORAGE, data, n);
-      status != RSG_SS_OK)
-    return status;
+  const int32_t status = read_enough_observations(task, 5 * count_at(task, task.variables),
+                                                  RSG_SS_BAD_STORAGE, data, n);
+  if (status != RSG_SS_OK) return status;
   if (task.outlier_weights == nullptr) return RSG_SS_NO_OUTLIER_WEIGHTS;
   if ((method & RSG_SS_FIND_OUTLIERS) == 0) return RSG_SS_BAD_METHOD;
   const int64_t p = data.variables;

@@ -11,13 +11,13 @@
 #include "frame/scratch.h"
 #include "frame/threader.h"
 #include "ozr_random.h"
+#include "statistics/covariance/distances.h"
+#include "statistics/order_statistics/quantile.h"
 #include "statistics/robust/biweight.h"
 #include "statistics/robust/covariance_steps.h"
-#include "statistics/robust/distances.h"
-#include "statistics/robust/estimate.h"
 #include "statistics/robust/initial_estimate.h"
-#include "statistics/task/quantile.h"
 #include "statistics/task/symmetric.h"
+#include "statistics/task/task_view.h"
 
 namespace ozr {
 
@@ -31,9 +31,7 @@ static RobustParameters read_parameters(const rsgSSTask& task, int64_t p, int64_
   const double most = static_cast<double>(n - p) * 0.5 / static_cast<double>(n);
   RobustParameters result{most};
   const auto given = static_cast<const T*>(task.robust_parameters);
-  if (given == nullptr || task.robust_parameter_count == nullptr ||
-      integer_at(task, task.robust_parameter_count) != 4)
-    return result;
+  if (given == nullptr || count_at(task, task.robust_parameter_count) != 4) return result;
   if (given[0] <= most) result.breakdown = given[0];
   if (given[1] > 0 && given[1] < 1) result.rejection = given[1];
   if (given[2] > 0) result.accuracy = given[2];
@@ -90,7 +88,8 @@ static int32_t robust_covariance(const rsgSSTask& task, rsgSSEstimateMask, rsgSS
                                  const ThreaderTable* threader) {
   Observations<T> data;
   int64_t n = 0;
-  int32_t status = read_enough_observations(task, 2, 1, RSG_SS_NO_X_STORAGE, data, n);
+  int32_t status = read_enough_observations(task, 2 * count_at(task, task.variables) + 1,
+                                            RSG_SS_NO_X_STORAGE, data, n);
   if (status != RSG_SS_OK) return status;
   if (task.robust_mean == nullptr) return RSG_SS_NO_ROBUST_MEAN;
   if (task.robust_cov == nullptr) return RSG_SS_NO_ROBUST_COV;

@@ -72,15 +72,12 @@ static int32_t create_task(rsgSSTask** handle, const void* variables, const void
   task.variables = variables, task.observations = observations, task.include = include;
   task.x = x, task.x_storage = x_storage, task.weights = weights;
 
-  if (variables == nullptr || integer_at(task, variables) < 1) return RSG_SS_NO_VARIABLES;
+  int32_t status = count_at(task, variables) < 1 ? RSG_SS_NO_VARIABLES : RSG_SS_OK;
   if (x != nullptr) {
-    if (x_storage == nullptr) return RSG_SS_NO_X_STORAGE;
-    const int64_t storage = integer_at(task, x_storage);
-    if (storage != RSG_SS_BY_VARIABLE && storage != RSG_SS_BY_OBSERVATION)
-      return RSG_SS_BAD_STORAGE;
-    if (observations == nullptr || integer_at(task, observations) < 1)
-      return RSG_SS_NO_OBSERVATIONS;
+    if (status == RSG_SS_OK) status = check_x_storage(task, RSG_SS_NO_X_STORAGE);
+    if (status == RSG_SS_OK && count_at(task, observations) < 1) status = RSG_SS_NO_OBSERVATIONS;
   }
+  if (status != RSG_SS_OK) return status;
   *handle = static_cast<rsgSSTask*>(ozr_serv_allocate(sizeof(rsgSSTask), 128));
   if (*handle == nullptr) return RSG_SS_NO_MEMORY;
   **handle = task;

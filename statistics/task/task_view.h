@@ -1,10 +1,11 @@
-// What the statistics routines share: how they read a task, and how they are exported.
+// How the statistics routines read a task, and how they are exported.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 #include "ozr_statistics.h"
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/task/observations.h"
 
 namespace ozr {
 
@@ -23,12 +24,24 @@ inline bool is_included(const rsgSSTask& task, int64_t variable) {
   return task.include == nullptr || flag_at(task, task.include, variable);
 }
 
+/// A count of the caller, or 0 where there is none.
+inline int64_t count_at(const rsgSSTask& task, rsgSSIntegers address) {
+  return address == nullptr ? 0 : integer_at(task, address);
+}
+
 /// A count that must be there and at least 1, or the status is `missing`.
 inline int32_t read_count(const rsgSSTask& task, rsgSSIntegers address, int32_t missing,
                           int64_t& count) {
-  if (address == nullptr || integer_at(task, address) < 1) return missing;
-  count = integer_at(task, address);
-  return RSG_SS_OK;
+  count = count_at(task, address);
+  return count < 1 ? missing : RSG_SS_OK;
+}
+
+/// A count among parameters that are no integers: truncated, or `otherwise` when it is less than
+/// `least` or no number.
+inline int64_t count_parameter(double value, int64_t least, int64_t otherwise) {
+  const double whole = std::trunc(value);
+  if (!(whole >= static_cast<double>(least))) return otherwise;
+  return whole < 0x1p62 ? static_cast<int64_t>(whole) : int64_t{1} << 62;
 }
 
 /// Whether the values of one variable stand together, by the storage word of a matrix of
@@ -40,10 +53,21 @@ inline int32_t read_storage(const rsgSSTask& task, rsgSSIntegers word, bool& by_
   return by_variable || (storage & RSG_SS_BY_OBSERVATION) != 0 ? RSG_SS_OK : RSG_SS_BAD_STORAGE;
 }
 
-template <class T>
-Observations<T> observations_of(const rsgSSTask& task, bool by_variable, int64_t p, int64_t n) {
-  return {static_cast<const T*>(task.x), by_variable ? n : 1, by_variable ? 1 : p, p,
-          static_cast<const T*>(task.weights)};
+/// For routines where the storage word of the observations must be one of the two, not a set of
+/// bits.
+inline int32_t check_x_storage(const rsgSSTask& task, int32_t missing) {
+  if (task.x_storage == nullptr) return missing;
+  const int64_t storage = integer_at(task, task.x_storage);
+  return storage == RSG_SS_BY_VARIABLE || storage == RSG_SS_BY_OBSERVATION ? RSG_SS_OK
+                                                                           : RSG_SS_BAD_STORAGE;
+}
+
+/// The storage word of a symmetric matrix, which must be one of the three.
+inline int32_t read_matrix_storage(const rsgSSTask& task, rsgSSIntegers word, int64_t& storage) {
+  if (word == nullptr) return RSG_SS_NO_COR_STORAGE;
+  storage = integer_at(task, word);
+  return storage >= RSG_SS_FULL && storage <= RSG_SS_PACKED_BY_ROWS ? RSG_SS_OK
+                                                                    : RSG_SS_BAD_STORAGE;
 }
 
 /// The observations of a task, n of them.
@@ -55,8 +79,31 @@ int32_t read_observations(const rsgSSTask& task, Observations<T>& data, int64_t&
   if (status == RSG_SS_OK) status = read_count(task, task.observations, RSG_SS_NO_OBSERVATIONS, n);
   if (status == RSG_SS_OK && task.x == nullptr) status = RSG_SS_NO_X;
   if (status == RSG_SS_OK) status = read_storage(task, task.x_storage, by_variable);
-  data = observations_of<T>(task, by_variable, p, n);
+  data = {static_cast<const T*>(task.x), by_variable ? n : 1, by_variable ? 1 : p, p,
+          static_cast<const T*>(task.weights)};
   return status;
+}
+
+/// The same, where every storage word but RSG_SS_BY_VARIABLE stands for storage by observation.
+template <class T>
+int32_t read_observations_in_any_storage(const rsgSSTask& task, Observations<T>& data, int64_t& n) {
+  const int32_t status = read_observations(task, data, n);
+  if (status != RSG_SS_OK && status != RSG_SS_BAD_STORAGE) return status;
+  if (integer_at(task, task.x_storage) != RSG_SS_BY_VARIABLE)
+    data.variable_stride = 1, data.observation_stride = data.variables;
+  return RSG_SS_OK;
+}
+
+/// The same, where there must be at least so many observations and one of the two storage words.
+template <class T>
+int32_t read_enough_observations(const rsgSSTask& task, int64_t least, int32_t missing_storage,
+                                 Observations<T>& data, int64_t& n) {
+  int64_t p = 0;
+  int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
+  if (status == RSG_SS_OK) status = read_count(task, task.observations, RSG_SS_NO_OBSERVATIONS, n);
+  if (status == RSG_SS_OK && n < least) status = RSG_SS_NO_OBSERVATIONS;
+  if (status == RSG_SS_OK) status = check_x_storage(task, missing_storage);
+  return status == RSG_SS_OK ? read_observations(task, data, n) : status;
 }
 
 }  // namespace ozr

@@ -6,8 +6,8 @@
 #include <random>
 #include <set>
 
-#include "statistics/robust/incomplete_data.h"
-#include "statistics/robust/sweep.h"
+#include "statistics/missing_values/incomplete_data.h"
+#include "statistics/missing_values/sweep.h"
 #include "support/statistics.h"
 #include "support/threaders.h"
 

@@ -1,4 +1,4 @@
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/moments/moment_kernels.h"
 
 #include <gtest/gtest.h>
 

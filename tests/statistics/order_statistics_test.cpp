@@ -7,7 +7,7 @@
 #include <limits>
 #include <random>
 
-#include "statistics/task/radix_sort.h"
+#include "statistics/order_statistics/radix_sort.h"
 #include "support/statistics.h"
 #include "support/threaders.h"
 

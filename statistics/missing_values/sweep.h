@@ -7,7 +7,7 @@
 // diagonal of a swept variable is negative.
 #pragma once
 
-#include "statistics/robust/vectors.h"
+#include "statistics/covariance/vectors.h"
 
 namespace ozr {
 

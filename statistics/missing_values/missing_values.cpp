@@ -9,10 +9,10 @@
 
 #include "frame/scratch.h"
 #include "ozr_random.h"
-#include "statistics/robust/estimate.h"
-#include "statistics/robust/incomplete_data.h"
-#include "statistics/robust/sweep.h"
+#include "statistics/missing_values/incomplete_data.h"
+#include "statistics/missing_values/sweep.h"
 #include "statistics/task/symmetric.h"
+#include "statistics/task/task_view.h"
 
 namespace ozr {
 
@@ -212,9 +212,6 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
                               const ThreaderTable*) {
   // Tasks of floats must always ask for the simulated values, those of doubles may do without.
   constexpr bool needs_simulated = std::is_same_v<T, float>;
-  const auto count_at = [&](rsgSSIntegers address) {
-    return address == nullptr ? 0 : integer_at(task, address);
-  };
   int64_t p = 0, n = 0;
   int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
   if (status == RSG_SS_OK) status = check_x_storage(task, RSG_SS_BAD_STORAGE);
@@ -222,14 +219,15 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
   const auto parameters = static_cast<const T*>(task.missing_parameters);
   if (parameters == nullptr) return RSG_SS_NO_MISSING_PARAMETERS;
   if (task.missing_parameter_count == nullptr) return RSG_SS_NO_MISSING_PARAMETER_COUNT;
-  if (count_at(task.missing_parameter_count) != 5) return RSG_SS_BAD_MISSING_PARAMETER_COUNT;
+  if (count_at(task, task.missing_parameter_count) != 5) return RSG_SS_BAD_MISSING_PARAMETER_COUNT;
   if (task.simulated_values != nullptr && task.simulated_count == nullptr)
     return RSG_SS_NO_SIMULATED_COUNT;
   if (task.simulated_values == nullptr && task.simulated_count != nullptr)
     return RSG_SS_NO_SIMULATED_VALUES;
   const bool has_estimates = task.estimate_count != nullptr && task.estimates != nullptr;
-  const bool wants_estimates = has_estimates && count_at(task.estimate_count) != 0;
-  if (!(needs_simulated ? has_estimates : wants_estimates) && count_at(task.simulated_count) == 0)
+  const bool wants_estimates = has_estimates && count_at(task, task.estimate_count) != 0;
+  if (!(needs_simulated ? has_estimates : wants_estimates) &&
+      count_at(task, task.simulated_count) == 0)
     return RSG_SS_NOTHING_TO_ESTIMATE;
   if ((method & RSG_SS_IMPUTE) == 0) return RSG_SS_BAD_METHOD;
 
@@ -247,16 +245,17 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
   if (std::trunc(parameters[4]) != static_cast<T>(call.missing)) return RSG_SS_BAD_MISSING_COUNT;
   if (call.copies < 1 || call.missing < 1) return RSG_SS_BAD_MISSING_PARAMETERS;
   if ((needs_simulated || task.simulated_values != nullptr) &&
-      count_at(task.simulated_count) != product(call.copies, call.missing, 1))
+      count_at(task, task.simulated_count) != product(call.copies, call.missing, 1))
     return RSG_SS_BAD_SIMULATED_COUNT;
   if (wants_estimates &&
-      count_at(task.estimate_count) != product(call.copies, call.iterations, record))
+      count_at(task, task.estimate_count) != product(call.copies, call.iterations, record))
     return RSG_SS_BAD_ESTIMATE_COUNT;
   call.simulated = static_cast<T*>(task.simulated_values);
   if (wants_estimates) call.estimates = static_cast<T*>(task.estimates);
-  if (count_at(task.initial_estimate_count) == record)
+  if (count_at(task, task.initial_estimate_count) == record)
     call.initial = static_cast<const T*>(task.initial_estimates);
-  if (count_at(task.prior_count) >= record + 2) call.prior = static_cast<const T*>(task.prior);
+  if (count_at(task, task.prior_count) >= record + 2)
+    call.prior = static_cast<const T*>(task.prior);
 
   // The same numbers in every call. The period is full for odd seeds only.
   constexpr uint32_t seed[] = {1, 0x40000};

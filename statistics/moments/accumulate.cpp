@@ -6,7 +6,7 @@
 //        + 6 d^2 (fa^2 M2b + fb^2 M2a) + 4 d (fa M3b - fb M3a)
 //   C  = Ca + Cb + h d d^T
 // and averages are fa a + fb b.
-#include "statistics/task/accumulate.h"
+#include "statistics/moments/accumulate.h"
 
 #include <limits>
 
@@ -84,7 +84,7 @@ template <class T>
 static void add_products(const Observations<T>& data, int64_t first, int64_t rows,
                          const Moments<T>& run) {
   const int64_t p = data.variables;
-  const bool by_observation = data.observation_stride != 1;
+  const bool by_observation = data.by_observation();
   const T* const s = run.distances;
   T* const centred = run.distances + p;
   T* const weighted = centred + rows * p;

@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "frame/scratch.h"
-#include "statistics/task/accumulate.h"
+#include "statistics/moments/accumulate.h"
 #include "statistics/task/symmetric.h"
 #include "statistics/task/task_view.h"
 

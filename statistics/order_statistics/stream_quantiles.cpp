@@ -9,7 +9,7 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "statistics/task/quantile_summary.h"
+#include "statistics/order_statistics/quantile_summary.h"
 #include "statistics/task/task_view.h"
 
 namespace ozr {

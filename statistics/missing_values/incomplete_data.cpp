@@ -1,12 +1,12 @@
 // A pattern is the set of variables that an observation misses. All observations of a pattern share
 // one regression of what they miss on what they have, which sweeping the model gives.
-#include "statistics/robust/incomplete_data.h"
+#include "statistics/missing_values/incomplete_data.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "ozr_statistics.h"
-#include "statistics/robust/sweep.h"
+#include "statistics/missing_values/sweep.h"
 
 namespace ozr {
 

@@ -5,7 +5,7 @@
 
 #include "frame/scratch.h"
 #include "ozr_random.h"
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/task/observations.h"
 #include "vector_math/control/packs.h"
 
 namespace ozr {

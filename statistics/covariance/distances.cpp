@@ -1,9 +1,9 @@
-#include "statistics/robust/distances.h"
+#include "statistics/covariance/distances.h"
 
 #include <cmath>
 
-#include "statistics/robust/estimate.h"
-#include "statistics/robust/vectors.h"
+#include "statistics/covariance/vectors.h"
+#include "statistics/task/task_view.h"
 
 namespace ozr {
 
@@ -15,7 +15,7 @@ void block_distances(const Observations<T>& data, const Centre<T>& centre, int64
   const int64_t p = data.variables;
   T *const Y = work, *const Z = Y + count * p;
   const T one = 1, zero = 0;
-  if (data.variable_stride == 1) {
+  if (data.by_observation()) {
     for (int64_t k = 0; k < count; ++k) {
       const T* const x = data.at(0, first + k);
       for_elements<T>(p, [&](auto pack, int64_t v) {
@@ -68,11 +68,8 @@ static int32_t write_distances(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
                                const ThreaderTable*) {
   Observations<T> data;
   int64_t n = 0;
-  const int32_t status = read_observations(task, data, n);
-  if (status != RSG_SS_OK && status != RSG_SS_BAD_STORAGE) return status;
-  // Every storage word but one stands for storage by observation.
-  data = observations_of<T>(task, integer_at(task, task.x_storage) == RSG_SS_BY_VARIABLE,
-                            data.variables, n);
+  const int32_t status = read_observations_in_any_storage(task, data, n);
+  if (status != RSG_SS_OK) return status;
   if (task.distance_first == nullptr || task.distance_end == nullptr ||
       task.distance_mean == nullptr || task.distance_inverse_cov == nullptr ||
       task.distances == nullptr)
@@ -85,21 +82,17 @@ static int32_t write_distances(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
 
   T* work = static_cast<T*>(task.distance_work);
   const int64_t rows =
-      work == nullptr || task.distance_work_size == nullptr
-          ? 0
-          : std::min(integer_at(task, task.distance_work_size) / (2 * p), rows_per_block(p));
-  if (rows > 0) {
+      std::min(count_at(task, task.distance_work_size) / (2 * p), rows_per_block(p));
+  if (work != nullptr && rows > 0) {
     for (int64_t first = start, count; first < end; first += count) {
       count = std::min(rows, end - first);
       block_distances(data, centre, first, count, work, distances + first - start);
     }
     return RSG_SS_OK;
   }
-  constexpr int64_t few_variables = 1024;
-  T on_stack[few_variables];
-  Scratch<T> larger;
-  if (p > few_variables && !larger.allocate(p)) return RSG_SS_NO_MEMORY;
-  work = p > few_variables ? larger.get() : on_stack;
+  NearScratch<T, 1024> centred;
+  work = centred.take(p);
+  if (work == nullptr) return RSG_SS_NO_MEMORY;
   for (int64_t i = start; i < end; ++i) distances[i - start] = distance(data, centre, i, work);
   return RSG_SS_OK;
 }

@@ -5,7 +5,7 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/task/observations.h"
 
 namespace ozr {
 

@@ -54,11 +54,8 @@ static int32_t weighted_median(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
                                const ThreaderTable*) {
   Observations<T> data{};
   int64_t n = 0;
-  const int32_t status = read_observations(task, data, n);
-  if (status != RSG_SS_OK && status != RSG_SS_BAD_STORAGE) return status;
-  // Unlike elsewhere, every other storage word stands for storage by observation.
-  data = observations_of<T>(task, integer_at(task, task.x_storage) == RSG_SS_BY_VARIABLE,
-                            data.variables, n);
+  const int32_t status = read_observations_in_any_storage(task, data, n);
+  if (status != RSG_SS_OK) return status;
   if (data.weights == nullptr) return RSG_SS_NO_WEIGHTS;
   if (task.quantile_orders == nullptr) return RSG_SS_NO_QUANTILE_ORDERS;
   if (task.quantiles == nullptr) return RSG_SS_NO_QUANTILES;

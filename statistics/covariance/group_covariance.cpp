@@ -12,9 +12,9 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "statistics/robust/estimate.h"
-#include "statistics/robust/vectors.h"
+#include "statistics/covariance/vectors.h"
 #include "statistics/task/symmetric.h"
+#include "statistics/task/task_view.h"
 #include "vector_math/control/two_part.h"
 
 namespace ozr {

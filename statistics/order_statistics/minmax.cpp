@@ -69,7 +69,7 @@ static int32_t minmax(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSM
   if (wants_low) std::copy_n(minimum, p, low);
   if (wants_high) std::copy_n(maximum, p, high);
 
-  if (data.observation_stride == 1) {
+  if (!data.by_observation()) {
     for (int64_t v = 0; v < p; ++v) {
       if (!is_included(task, v)) continue;
       const Extremes<T> extremes = scan_variable(data.at(v, 0), n, {low[v], high[v]});

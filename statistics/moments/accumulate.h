@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "ozr_types.h"
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/moments/moment_kernels.h"
 
 namespace ozr {
 

@@ -3,8 +3,8 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "statistics/task/quantile.h"
-#include "statistics/task/radix_sort.h"
+#include "statistics/order_statistics/quantile.h"
+#include "statistics/order_statistics/radix_sort.h"
 #include "statistics/task/task_view.h"
 
 namespace ozr {

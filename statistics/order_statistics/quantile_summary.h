@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "statistics/task/radix_sort.h"
+#include "statistics/order_statistics/radix_sort.h"
 
 namespace ozr {
 

@@ -3,20 +3,9 @@
 
 #include <cstdint>
 
+#include "statistics/task/observations.h"
+
 namespace ozr {
-
-/// A matrix of observations in either storage, with a weight for each observation or none.
-template <class T>
-struct Observations {
-  const T* x;
-  int64_t variable_stride, observation_stride;
-  int64_t variables;
-  const T* weights;
-
-  const T* at(int64_t variable, int64_t observation) const {
-    return x + variable * variable_stride + observation * observation_stride;
-  }
-};
 
 /// Moments of one variable. mean and raw_2 to raw_4 are weighted averages of x to x^4; central_2 to
 /// central_4 are weighted sums of powers of the distances from the mean, not divided by anything.

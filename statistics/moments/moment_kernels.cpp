@@ -8,7 +8,7 @@
 // own and in the order written. The variables go side by side in packs, a few observations at a
 // time, so that the moments stay in registers; the short loops are unrolled because they would not
 // otherwise.
-#include "statistics/kernels/moment_kernels.h"
+#include "statistics/moments/moment_kernels.h"
 
 #include <algorithm>
 #include <array>
