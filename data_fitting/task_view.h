@@ -101,20 +101,21 @@ inline bool is_layout(int64_t hint) {
          hint == DF_SEPARATE_ARRAYS;
 }
 
-/// 0 when there is an address for every function, else the code of what is missing. The editors
-/// leave gaps: arrays that were never given, that are given one at a time, or that were given for
-/// fewer functions.
+/// The editors leave gaps: arrays that were never given, that are given one at a time, or that were
+/// given for fewer functions.
+template <class Address>
+bool has_gaps(Address* addresses, int64_t slots, int64_t needed) {
+  return addresses == nullptr || slots < needed ||
+         std::find(addresses, addresses + needed, nullptr) != addresses + needed;
+}
+/// 0 when there is an address for every function, else the code of what is missing.
 inline int32_t missing_values(const DFTask1D& task) {
   const int64_t needed = task.yhint == DF_INTERLEAVED ? 1 : std::max<int64_t>(task.ny, 1);
-  if (task.y == nullptr || task.y_slots < needed) return DF_BAD_Y;
-  return std::find(task.y, task.y + needed, nullptr) == task.y + needed ? DF_OK : DF_BAD_Y;
+  return has_gaps(task.y, task.y_slots, needed) ? DF_BAD_Y : DF_OK;
 }
 inline int32_t missing_coefficients(const DFTask1D& task) {
   const int64_t needed = std::max<int64_t>(task.ny, 1);
-  if (task.scoeff == nullptr || task.scoeff_slots < needed) return DF_BAD_SCOEFF;
-  return std::find(task.scoeff, task.scoeff + needed, nullptr) == task.scoeff + needed
-             ? DF_OK
-             : DF_BAD_SCOEFF;
+  return has_gaps(task.scoeff, task.scoeff_slots, needed) ? DF_BAD_SCOEFF : DF_OK;
 }
 
 /// The knots t[0] to t[nx] of quadratic splines of type 1. The first and the last lie on the ends

@@ -44,27 +44,16 @@ struct CellBlocks {
   }
   int64_t items() const { return (functions + 3) / 4 * blocks(); }
 
-  /// Calls build(f, end_f, i, end_i) for the functions from f and the cells from i of an item; the
-  /// ends lie behind the last ones.
-  template <class Build>
-  void build_item(int64_t item, const Build& build) const {
-    const int64_t f = item / blocks() * 4, block = item % blocks();
-    const int64_t start = block == 0 ? 0 : margin + block * length;
-    const int64_t end = block == blocks() - 1 ? cells : margin + (block + 1) * length;
-    build(f, std::min(f + 4, functions), start, end);
-  }
-
+  /// Calls build(f, end_f, i, end_i) for the functions from f and the cells from i of every item;
+  /// the ends lie behind the last ones.
   template <class Build>
   void build_items(int64_t threads, const ThreaderTable& threader, const Build& build) const {
-    struct Arguments {
-      const CellBlocks& blocks;
-      const Build& build;
-    } arguments{*this, build};
-    threader.run_items(items(), std::min(threads, items()), &arguments,
-                       [](int64_t item, int64_t, int64_t, void* address) {
-                         const auto& shared = *static_cast<const Arguments*>(address);
-                         shared.blocks.build_item(item, shared.build);
-                       });
+    each_item(threader, items(), std::min(threads, items()), [&](int64_t item, int64_t) {
+      const int64_t f = item / blocks() * 4, block = item % blocks();
+      const int64_t start = block == 0 ? 0 : margin + block * length;
+      const int64_t end = block == blocks() - 1 ? cells : margin + (block + 1) * length;
+      build(f, std::min(f + 4, functions), start, end);
+    });
   }
 };
 

@@ -208,17 +208,9 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
   // One function that cannot be built does not stop the others.
   const Scratch<int32_t> statuses(functions);
   if (!statuses) return DF_NO_MEMORY;
-  struct Arguments {
-    const NaturalCubic<T, Cells>& splines;
-    T* derivatives;
-    int32_t* statuses;
-  } arguments{splines, derivatives, statuses.get()};
-  threader.run_items(functions, threads, &arguments,
-                     [](int64_t f, int64_t thread, int64_t, void* address) {
-                       const auto& shared = *static_cast<const Arguments*>(address);
-                       T* const slice = shared.derivatives + thread * shared.splines.task.nx;
-                       shared.statuses[f] = shared.splines.build(f, slice, true);
-                     });
+  each_item(threader, functions, threads, [&](int64_t f, int64_t thread) {
+    statuses[f] = splines.build(f, derivatives + thread * nx, true);
+  });
   for (int64_t f = 0; f < functions; ++f)
     if (statuses[f] != DF_OK) return statuses[f];
   return DF_OK;

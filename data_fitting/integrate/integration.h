@@ -1,19 +1,12 @@
 // A call of the integration: what it asks for, and the work on one block of its pairs of limits.
 #pragma once
 
-#include <array>
 #include <limits>
 
+#include "data_fitting/evaluation.h"
 #include "data_fitting/integrate/pieces.h"
-#include "data_fitting/spline_kind.h"
-#include "data_fitting/task_search/cell_search.h"
 
 namespace ozr {
-
-struct UserIntegral {
-  DFIntegrCallback* callback;
-  void* params;
-};
 
 /// Sums of middle pieces, for pairs that mostly go from around one breakpoint to around another:
 /// for each function the inner sum, of the pieces from `first` to before `end`, and the outer one,
@@ -31,15 +24,15 @@ struct Integration {
   SplineKind kind;
   int64_t functions;
   std::array<Sites<T>, 2> limits;  // left and right
+  std::array<CellSearch<T>, 2> searches;
   T* r;
   int64_t pair_stride, function_stride;
-  UserIntegral left, inside, right;  // of the partition
+  const CallersSplines<DFIntegrCallback>& user;
   Span<T> span = {};
 
   bool has_polynomials() const {
     return !uses_values(kind) && kind != SplineKind::quadratic_with_knots;
   }
-  bool asks_user() const { return left.callback || inside.callback || right.callback; }
 };
 
 constexpr int64_t block_pairs = 128;
@@ -149,6 +142,7 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
                         T* rows) {
   const int64_t nx = in.view.nx, functions = in.functions;
   const T first = pieces.cells.breakpoint(0), last = pieces.cells.breakpoint(nx - 1);
+  using enum CallersSplines<DFIntegrCallback>::Side;
   int32_t status = DF_OK;
   std::fill_n(rows, functions, T(0));
   for (int64_t i = 0; i < block.count; ++i) {
@@ -157,9 +151,9 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
     const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
     const int64_t pa = pieces.piece(a, cell_a), pb = pieces.piece(b, cell_b);
 
-    const auto add_part = [&](const UserIntegral& user, T from, int64_t from_cell,
-                              int64_t from_piece, T to, int64_t to_cell, int64_t to_piece) {
-      if (user.callback != nullptr) {
+    const auto add_part = [&](int side, T from, int64_t from_cell, int64_t from_piece, T to,
+                              int64_t to_cell, int64_t to_piece) {
+      if (const auto& user = in.user[side]; user.callback != nullptr) {
         const int64_t one = 1;
         status = user.callback(&one, &from_cell, &from, &to_cell, &to, rows, user.params);
         for (int64_t f = 0; f < functions; ++f) row[f] += rows[f];
@@ -171,11 +165,11 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
       }
       return true;
     };
-    if (cell_a == 0 && !add_part(in.left, a, 0, 0, smaller(b, first), 0, 0)) return status;
-    if (cell_b == nx && !add_part(in.right, larger(a, last), nx, pieces.last, b, nx, pieces.last))
+    if (cell_a == 0 && !add_part(left, a, 0, 0, smaller(b, first), 0, 0)) return status;
+    if (cell_b == nx && !add_part(right, larger(a, last), nx, pieces.last, b, nx, pieces.last))
       return status;
     if (cell_a < nx && cell_b > 0 &&
-        !add_part(in.inside, larger(a, first), cell_a, pa, smaller(b, last), cell_b, pb))
+        !add_part(inside, larger(a, first), cell_a, pa, smaller(b, last), cell_b, pb))
       return status;
     for (int64_t f = 0; f < functions; ++f) row[f] *= sign;
   }
@@ -219,10 +213,11 @@ int32_t integrate_block(const Integration<T>& in, int64_t first, int64_t count,
   for (const int side : {0, 1}) {
     const Sites<T>& limits = in.limits[side];
     block.limit[side] = limits.run(first, count, block.spread[side]);
-    status = find_cells(limits, count, block.limit[side], sorted_from[side], block.cell[side]);
+    status = find_cells(in.searches[side], count, block.limit[side], sorted_from[side],
+                        block.cell[side]);
     if (status < 0) return status;
   }
-  if (!in.asks_user()) {
+  if (!in.user.any()) {
     if (in.functions == 0) return status;
     if (in.span.sums != nullptr)
       return with_polynomials<false>(in, [&](const auto& polynomials) {

@@ -1,13 +1,8 @@
 // A call of the interpolation: what it asks for, and the work on one block of its sites.
 #pragma once
 
-#include <algorithm>
-#include <array>
-
+#include "data_fitting/evaluation.h"
 #include "data_fitting/interpolate/pieces.h"
-#include "data_fitting/spline_kind.h"
-#include "data_fitting/task_search/cell_search.h"
-#include "data_fitting/task_view.h"
 #include "frame/scratch.h"
 
 namespace ozr {
@@ -60,11 +55,6 @@ struct Results {
   }
 };
 
-struct UserPieces {
-  DFInterpCallback* callback;
-  void* params;
-};
-
 template <class T>
 struct Interpolation {
   const DFTask1D& task;
@@ -73,16 +63,16 @@ struct Interpolation {
   T step;  // of a uniform partition
   T last;  // the last breakpoint
   Sites<T> sites;
+  const CellSearch<T>& search;
   Orders orders;
   Results<T> results;
-  void* cell;                      // null when the cells aren't wanted
-  std::array<UserPieces, 3> user;  // left of the partition, inside, and right of it
-  bool all_or_none = false;        // of a block's results, when a callback fails
+  void* cell;  // null when the cells aren't wanted
+  const CallersSplines<DFInterpCallback>& user;
+  bool all_or_none = false;  // of a block's results, when a callback fails
 
   T breakpoint(int64_t i) const {
     return view.uniform ? static_cast<T>(i) * step + view.x[0] : view.x[i];
   }
-  bool asks_user() const { return user[0].callback || user[1].callback || user[2].callback; }
 };
 
 constexpr int64_t block_sites = 64;
@@ -195,10 +185,10 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
 template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   T t[block_sites];
-  if (in.view.uniform)
-    for (int64_t i = 0; i < group.count; ++i) t[i] = group.site[i] - in.breakpoint(group.piece[i]);
-  else
-    for (int64_t i = 0; i < group.count; ++i) t[i] = group.site[i] - in.view.x[group.piece[i]];
+  with_cells(in.view, in.step, [&](const auto& cells) {
+    for (int64_t i = 0; i < group.count; ++i)
+      t[i] = group.site[i] - cells.breakpoint(group.piece[i]);
+  });
   for (int64_t f = 0; f < in.view.functions; ++f) {
     const T* const c = in.view.coefficients(f);
     in.orders.each([&](int64_t k, int64_t slot) {
@@ -280,7 +270,8 @@ struct OwnResults {
 /// One call for all sites of the group and all functions. Results that the callback doesn't write
 /// are 0; whatever it answers, they are taken over.
 template <class T>
-int32_t ask_user(const Interpolation<T>& in, const SiteGroup<T>& group, const UserPieces& user) {
+int32_t ask_user(const Interpolation<T>& in, const SiteGroup<T>& group,
+                 const CallersSplines<DFInterpCallback>::Part& user) {
   OwnResults<T> own(in, group.count);
   if (own.results.r == nullptr) return DF_NO_MEMORY;
   std::fill_n(own.results.r, own.count, T(0));
@@ -300,7 +291,7 @@ void store_cell(const Interpolation<T>& in, int64_t i, int64_t cell) {
 
 template <class T>
 int32_t search_group(const Interpolation<T>& in, SiteGroup<T>& group, int64_t& sorted_from) {
-  return find_cells(in.sites, group.count, group.site, sorted_from, group.cell);
+  return find_cells(in.search, group.count, group.site, sorted_from, group.cell);
 }
 template <class T>
 void store_cells(const Interpolation<T>& in, const SiteGroup<T>& group) {
@@ -312,10 +303,10 @@ void store_cells(const Interpolation<T>& in, const SiteGroup<T>& group) {
 template <class T>
 int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t count,
                               int64_t& sorted_from) {
-  enum { left, inside, right };
+  using enum CallersSplines<DFInterpCallback>::Side;
   std::array<SiteGroup<T>, 3> groups;
   // Among sorted doubles a site on the last breakpoint counts as right of the partition.
-  const bool last_is_right = sizeof(T) == sizeof(double) && in.sites.method == sorted_search;
+  const bool last_is_right = sizeof(T) == sizeof(double) && in.search.method == sorted_search;
   for (int64_t i = first; i < first + count; ++i) {
     const T s = in.sites[i];
     const bool is_right = last_is_right ? !(s < in.last) : s > in.last;
@@ -333,7 +324,7 @@ int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t
       for (const SiteGroup<T>& each : groups) store_cells(in, each);
     }
     if (group.count == 0) continue;
-    const UserPieces& user = in.user[side];
+    const auto& user = in.user[side];
     status = find_pieces(in, group);
     if (status < 0) return status;
     const bool is_step = uses_values(in.kind) && in.kind != SplineKind::look_up;
@@ -364,7 +355,7 @@ int32_t interpolate_aside(const Interpolation<T>& in, int64_t first, int64_t cou
 template <class T>
 int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t count,
                           int64_t& sorted_from) {
-  if (in.asks_user())
+  if (in.user.any())
     return in.all_or_none ? interpolate_aside(in, first, count, sorted_from)
                           : interpolate_with_user(in, first, count, sorted_from);
 
@@ -372,11 +363,11 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
   group.count = count, group.first = first, group.is_choice = false;
   group.site = in.sites.run(first, count, group.chosen);
 
-  if (count > 0 && in.sites.method == sorted_search && !in.sites.spread &&
+  if (count > 0 && in.search.method == sorted_search && !in.sites.spread &&
       in.kind != SplineKind::quadratic_with_knots) {
     // Sorted sites are often so close that one cell holds all of them.
     int64_t cell;
-    find_cells(in.sites, 1, group.site, sorted_from, &cell);
+    find_cells(in.search, 1, group.site, sorted_from, &cell);
     if (cell == in.view.nx || group.site[count - 1] < in.view.x[cell]) {
       const int64_t piece = std::clamp<int64_t>(cell - 1, 0, in.view.nx - 2);
       const auto evaluate_all = [&](auto terms) {

@@ -10,7 +10,7 @@
 #include <random>
 #include <vector>
 
-#include "data_fitting/task_search/cell_search.h"
+#include "data_fitting/search/cell_search.h"
 #include "support/data_fitting.h"
 #include "support/threaders.h"
 
@@ -290,13 +290,10 @@ TYPED_TEST(CellSearchTest, CallsBackForRunsOfSites) {
 
   // Inside the library cells are in range, whatever a callback declares.
   guesses = {{0}, 77, 1};
-  const ozr::Sites<T> limits{sites.data(),
-                             false,
-                             0,
-                             ozr::callback_search,
-                             {4, this->x.data(), 0, nullptr, Guesses::answer, &guesses}};
+  const ozr::CellSearch<T> search{ozr::callback_search, 4,       this->x.data(), 0, nullptr,
+                                  Guesses::answer,      &guesses};
   int64_t sorted_from = 0, cell = 0;
-  EXPECT_EQ(ozr::find_cells(limits, 1, sites.data(), sorted_from, &cell), 0);
+  EXPECT_EQ(ozr::find_cells(search, 1, sites.data(), sorted_from, &cell), 0);
   EXPECT_EQ(cell, 4);
 }
 
@@ -325,9 +322,9 @@ TYPED_TEST(CellSearchTest, ChoosesByHints) {
   this->create({0, 1, 2, 3});
   for (const auto& test : cases) {
     this->task->xhint = test.xhint;
-    EXPECT_EQ(ozr::choose_search(*this->task, test.sitehint, test.data_hint,
-                                 test.callback ? Guesses::answer : nullptr),
-              test.chosen);
+    const auto search = ozr::choose_search(*this->task, test.sitehint, test.data_hint,
+                                           test.callback ? Guesses::answer : nullptr, nullptr);
+    EXPECT_EQ(search ? int32_t{search->method} : DF_BAD_DATA_HINT, test.chosen);
   }
   EXPECT_EQ(this->services.search(this->task, 0, 0, nullptr, 0, unknown, nullptr, nullptr, nullptr,
                                   nullptr),

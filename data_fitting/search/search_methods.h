@@ -7,8 +7,8 @@
 
 #include <algorithm>
 
-#include "data_fitting/task_search/bins.h"
-#include "data_fitting/task_search/cell_search.h"
+#include "data_fitting/search/bins.h"
+#include "data_fitting/search/cell_search.h"
 
 namespace ozr {
 
@@ -129,9 +129,9 @@ void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* c
 
 /// Any method but those with a callback. sorted_from is read and written by a sorted search only.
 template <class T, class Cell>
-void plain_cells(SearchMethod method, const CellSearch<T>& search, int64_t n, const T* site,
-                 int64_t& sorted_from, Cell* cell) {
-  switch (method) {
+void plain_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t& sorted_from,
+                 Cell* cell) {
+  switch (search.method) {
     case uniform_search:
       return uniform_cells(search, n, site, cell);
     case quasi_uniform_search:

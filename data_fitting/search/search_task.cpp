@@ -1,5 +1,5 @@
 // Cell search for a task: chooses the method and shares the sites among the caller's threads.
-#include "data_fitting/task_search/callback_search.h"
+#include "data_fitting/search/callback_search.h"
 #include "frame/scratch.h"
 #include "frame/threader.h"
 
@@ -13,10 +13,11 @@ struct Shares {
 };
 
 template <class T>
-static Shares share_sites(SearchMethod method, int64_t n, int64_t nx, int64_t threads) {
+static Shares share_sites(const CellSearch<T>& search, int64_t n, int64_t threads) {
+  const int64_t nx = search.nx;
   if (threads == 1) return {};
   const Shares even{threads, n / threads};
-  switch (method) {
+  switch (search.method) {
     case uniform_search:
       return n > 1000 ? even : Shares{};
     case quasi_uniform_search:
@@ -37,48 +38,28 @@ static Shares share_sites(SearchMethod method, int64_t n, int64_t nx, int64_t th
 }
 
 template <class T, class Cell>
-struct SharedSearch {
-  SearchMethod method;
-  const CellSearch<T>& search;
-  const T* site;
-  Cell* cell;
-  int64_t sites_each;
-
-  void find(int64_t first, int64_t count) const {
-    int64_t sorted_from = 0;
-    plain_cells(method, search, count, site + first, sorted_from, cell + first);
-  }
-  static void run_item(int64_t item, int64_t, int64_t, void* arguments) {
-    const auto& shared = *static_cast<const SharedSearch*>(arguments);
-    shared.find(item * shared.sites_each, shared.sites_each);
-  }
-};
-
-template <class T, class Cell>
-static int32_t search_sites(SearchMethod method, const CellSearch<T>& search, int64_t n,
-                            const T* site, Cell* cell, const ThreaderTable* threader) {
-  if (method == callback_search || method == uniform_callback_search) {
+static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell,
+                            const ThreaderTable* threader) {
+  if (search.asks_caller()) {
     // Callbacks are called on this thread, whatever the answer.
     offered_threads(*threader);
-    const int32_t status = callback_cells<128>(method, search, n, site, cell);
+    const int32_t status = callback_cells<128>(search, n, site, cell);
     // A run of fewer sites comes last, if only with none: its status is the one that counts.
     if (status < 0 || n <= 0 || n % 128 != 0) return status;
-    return callback_cells<128>(method, search, 0, site + n, cell + n);
+    return callback_cells<128>(search, 0, site + n, cell + n);
   }
+  const auto find = [&](int64_t first, int64_t count) {
+    int64_t sorted_from = 0;
+    plain_cells(search, count, site + first, sorted_from, cell + first);
+  };
   Shares shares;
-  if (n >= 32) shares = share_sites<T>(method, n, search.nx, offered_threads(*threader));
-  SharedSearch<T, Cell> shared{method, search, site, cell, shares.sites};
-  if (shares.items > 0) threader->run_items(shares.items, shares.items, &shared, shared.run_item);
+  if (n >= 32) shares = share_sites(search, n, offered_threads(*threader));
+  if (shares.items > 0)
+    each_item(*threader, shares.items, shares.items,
+              [&](int64_t item, int64_t) { find(item * shares.sites, shares.sites); });
   const int64_t done = shares.items * shares.sites;
-  shared.find(done, n - done);
+  find(done, n - done);
   return DF_OK;
-}
-
-/// Evenly spaced sites, given by the first and the last.
-template <class T>
-static void spread_sites(int64_t n, const T* ends, T* site) {
-  const T step = n == 1 ? 0 : (ends[1] - ends[0]) / static_cast<T>(n - 1);
-  for (int64_t k = 0; k < n; ++k) site[k] = ends[0] + static_cast<T>(k) * step;
 }
 
 template <class T>
@@ -86,21 +67,18 @@ static int32_t search_task(const DFTask1D* task, int64_t n, const T* site, int64
                            const T* data_hint, void* cell, DFSearchCallback* callback,
                            void* callback_params, const ThreaderTable* threader) {
   if (task == nullptr) return DF_NO_TASK;
-  const int32_t chosen = choose_search(*task, sitehint, data_hint, callback);
-  if (chosen < 0) return chosen;
-  const auto method = static_cast<SearchMethod>(chosen);
-  const auto search = task_search(*task, method, data_hint, callback, callback_params);
+  const auto search = choose_search(*task, sitehint, data_hint, callback, callback_params);
+  if (!search) return DF_BAD_DATA_HINT;
 
   NearScratch<T, 4096> scratch;
   if (sitehint == DF_UNIFORM_SITES) {
-    T* const sites = scratch.take(n);
-    if (sites == nullptr) return DF_NO_MEMORY;
-    spread_sites(n, site, sites);
-    site = sites;
+    T* const room = scratch.take(n);
+    if (room == nullptr) return DF_NO_MEMORY;
+    site = Sites<T>(n, site, true).run(0, n, room);
   }
   if (task->flags == 0)
-    return search_sites(method, search, n, site, static_cast<int32_t*>(cell), threader);
-  return search_sites(method, search, n, site, static_cast<int64_t*>(cell), threader);
+    return search_sites(*search, n, site, static_cast<int32_t*>(cell), threader);
+  return search_sites(*search, n, site, static_cast<int64_t*>(cell), threader);
 }
 
 }  // namespace ozr

@@ -1,6 +1,6 @@
 // The exported search entries: four forms of each method. They find the same cells and differ in
 // the width of what they write.
-#include "data_fitting/task_search/callback_search.h"
+#include "data_fitting/search/callback_search.h"
 
 namespace ozr {
 
@@ -31,20 +31,20 @@ static void write_state(State form, void* state, int64_t cell) {
 }
 
 template <class T>
-static int32_t search_entry(SearchMethod method, EntryForm form, const CellSearch<T>& search,
-                            int64_t n, const T* site, void* state, void* cells, uint32_t* settled) {
+static int32_t search_entry(EntryForm form, const CellSearch<T>& search, int64_t n, const T* site,
+                            void* state, void* cells, uint32_t* settled) {
   auto* const cells_32 = static_cast<int32_t*>(cells);
   auto* const cells_64 = static_cast<int64_t*>(cells);
-  if (method == callback_search || method == uniform_callback_search)
-    return form.cells_32 ? callback_cells<1024>(method, search, n, site, cells_32, settled)
-                         : ask_callback(method, search, n, site, cells_64, settled);
+  if (search.asks_caller())
+    return form.cells_32 ? callback_cells<1024>(search, n, site, cells_32, settled)
+                         : ask_callback(search, n, site, cells_64, settled);
 
-  int64_t sorted_from = method == sorted_search ? read_state(form.state, state) : 0;
+  int64_t sorted_from = search.method == sorted_search ? read_state(form.state, state) : 0;
   if (form.cells_32)
-    plain_cells(method, search, n, site, sorted_from, cells_32);
+    plain_cells(search, n, site, sorted_from, cells_32);
   else
-    plain_cells(method, search, n, site, sorted_from, cells_64);
-  if (method == sorted_search) write_state(form.state, state, sorted_from);
+    plain_cells(search, n, site, sorted_from, cells_64);
+  if (search.method == sorted_search) write_state(form.state, state, sorted_from);
   return DF_OK;
 }
 
@@ -55,8 +55,9 @@ static int32_t search_entry(SearchMethod method, EntryForm form, const CellSearc
       int64_t nx, const T* x, int64_t nsite, const T* site, void* state, T parameter, const void*, \
       const DFCellBins* bins, void* cell, [[maybe_unused]] int64_t flags,                          \
       DFSearchCallback* callback, void* callback_params, uint32_t* settled) {                      \
-    const ozr::CellSearch<T> search{nx, x, parameter, bins, callback, callback_params};            \
-    return ozr::search_entry(ozr::METHOD, ozr::FORM, search, nsite, site, state, cell, settled);   \
+    const ozr::CellSearch<T> search{                                                               \
+        ozr::METHOD, nx, x, parameter, bins, callback, callback_params};                           \
+    return ozr::search_entry(ozr::FORM, search, nsite, site, state, cell, settled);                \
   }
 #define DEFINE_FORMS(P, T, NAME, METHOD)                                        \
   DEFINE_ENTRY(P, T, NAME, , METHOD, form_by_flags(flags, nx))                  \

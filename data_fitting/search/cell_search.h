@@ -1,0 +1,74 @@
+// Cell search for the library's own use: which method suits, and the cells of a run of sites.
+#pragma once
+
+#include <optional>
+
+#include "ozr_data_fitting.h"
+
+namespace ozr {
+
+/// In the order of the exported entries.
+enum SearchMethod : int32_t {
+  uniform_search,
+  quasi_uniform_search,
+  sorted_search,
+  peak_search,
+  hybrid_search,
+  callback_search,
+  uniform_callback_search
+};
+
+template <class T>
+struct CellSearch {
+  SearchMethod method;
+  int64_t nx;
+  const T* x;       // of a uniform partition, the first breakpoint counts only
+  T parameter = 0;  // inverse step, inverse mean step, inverse bin width or index of the peak
+  const DFCellBins* bins = nullptr;
+  DFSearchCallback* callback = nullptr;
+  void* callback_params = nullptr;
+
+  bool asks_caller() const {
+    return method == callback_search || method == uniform_callback_search;
+  }
+};
+
+/// The search that suits a task and sites with these hints; none for a data hint that says nothing
+/// known.
+template <class T>
+std::optional<CellSearch<T>> choose_search(const DFTask1D& task, int64_t sitehint,
+                                           const T* data_hint, DFSearchCallback* callback,
+                                           void* callback_params);
+
+/// The n sites of a call: all of them listed or, when spread, evenly from the first given one to
+/// the second.
+template <class T>
+struct Sites {
+  const T* given;
+  bool spread;
+  T spacing;
+
+  Sites(int64_t n, const T* given, bool spread)
+      : given(given),
+        spread(spread),
+        spacing(spread && n > 1 ? (given[1] - given[0]) / static_cast<T>(n - 1) : 0) {}
+
+  T operator[](int64_t i) const {
+    return spread ? static_cast<T>(i) * spacing + given[0] : given[i];
+  }
+  /// Some sites from `first` on: where they stand or, if they have to be made, in `room`.
+  const T* run(int64_t first, int64_t count, T* room) const {
+    if (!spread) return given + first;
+    for (int64_t i = 0; i < count; ++i) room[i] = (*this)[first + i];
+    return room;
+  }
+};
+
+/// Writes the cells of n sites, all in 0 to nx whatever a callback answers. sorted_from is the cell
+/// where a sorted search goes on; it is 0 for the first sites. Returns a negative callback status
+/// at once, 0 or another callback status otherwise.
+template <class T>
+int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t& sorted_from,
+                   int64_t* cell);
+
+}  // namespace ozr
