@@ -4,7 +4,7 @@
 #include <complex>
 
 #include "support/vector_function.h"
-#include "vector_math/scalar/complex_functions.h"
+#include "vector_math/complex/complex_functions.h"
 
 using namespace test;
 

@@ -7,24 +7,23 @@
 //   zLn: 0.58 at 0x1.ede36867fb636p+1-0x1.75896b992bb8ap+0i
 //   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i
 //   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
-#include "vector_math/control/complex_kernel.h"
-#include "vector_math/exp_log/complex_log.h"
+#include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {
 
-OZR_VECTOR_FUNCTION(c, Exp, (packs<formulas::Exp, complex_exp, "vcExp">),
-                    (packs<formulas::Exp, complex_exp, "vcExp">),
-                    (packs<formulas::Exp, complex_exp, "vcExp">), 20.72f, 60.91f, 20.72f)
-OZR_VECTOR_FUNCTION(z, Exp, (packs<formulas::Exp, complex_exp, "vzExp">),
-                    (packs<formulas::Exp, complex_exp, "vzExp">),
-                    (packs<formulas::Exp, complex_exp, "vzExp">), 56.82f, 83.48f, 56.82f)
-OZR_VECTOR_FUNCTION(c, Ln, (packs<ComplexLog<false>, complex_ln>),
-                    (packs<ComplexLog<false>, complex_ln>), (packs<ComplexLog<false>, complex_ln>),
-                    35.41f, 47.15f, 23.69f)
-OZR_VECTOR_FUNCTION(z, Ln, (packs<ComplexLog<false>, complex_ln>),
-                    (packs<ComplexLog<false>, complex_ln>), (packs<ComplexLog<false>, complex_ln>),
-                    81.58f, 105.55f, 51.74f)
-OZR_ONE_KERNEL_FUNCTION(c, Log10, (packs<ComplexLog<true>, complex_log10>), 605.21f)
-OZR_ONE_KERNEL_FUNCTION(z, Log10, (packs<ComplexLog<true>, complex_log10>), 569.61f)
+OZR_VECTOR_FUNCTION(c, Exp, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
+                    (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
+                    (complex_kernel<formulas::Exp, complex_exp, "vcExp">), 20.72f, 60.91f, 20.72f)
+OZR_VECTOR_FUNCTION(z, Exp, (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
+                    (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
+                    (complex_kernel<formulas::Exp, complex_exp, "vzExp">), 56.82f, 83.48f, 56.82f)
+OZR_VECTOR_FUNCTION(c, Ln, (complex_kernel<formulas::Ln, complex_ln>),
+                    (complex_kernel<formulas::Ln, complex_ln>),
+                    (complex_kernel<formulas::Ln, complex_ln>), 35.41f, 47.15f, 23.69f)
+OZR_VECTOR_FUNCTION(z, Ln, (complex_kernel<formulas::Ln, complex_ln>),
+                    (complex_kernel<formulas::Ln, complex_ln>),
+                    (complex_kernel<formulas::Ln, complex_ln>), 81.58f, 105.55f, 51.74f)
+OZR_ONE_KERNEL_FUNCTION(c, Log10, (complex_kernel<formulas::Log10, complex_log10>), 605.21f)
+OZR_ONE_KERNEL_FUNCTION(z, Log10, (complex_kernel<formulas::Log10, complex_log10>), 569.61f)
 
 }  // namespace ozr

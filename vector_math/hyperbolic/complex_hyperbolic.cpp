@@ -13,21 +13,21 @@
 //   zAsinh: 0.85 at 0x1.b11c63a573278p-62-0x1.ffff2ddf79711p-1i
 //   cAtanh: 0.5 at 0x1.1e977p+0-0x1.47b30ap-1i
 //   zAtanh: 0.94 at 0x1.178f5d7e41836p-54-0x1.0000430b49e4ap+0i
-#include "vector_math/control/complex_kernel.h"
+#include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {
 
-OZR_ONE_KERNEL_FUNCTION(c, Cosh, (packs<formulas::Cosh, complex_cosh, "vcCosh">), 503.15f)
-OZR_ONE_KERNEL_FUNCTION(z, Cosh, (packs<formulas::Cosh, complex_cosh, "vzCosh">), 473.38f)
-OZR_ONE_KERNEL_FUNCTION(c, Sinh, (packs<formulas::Sinh, complex_sinh, "vcSinh">), 502.56f)
-OZR_ONE_KERNEL_FUNCTION(z, Sinh, (packs<formulas::Sinh, complex_sinh, "vzSinh">), 474.1f)
-OZR_ONE_KERNEL_FUNCTION(c, Tanh, (packs<formulas::Tanh, complex_tanh>), 581.84f)
-OZR_ONE_KERNEL_FUNCTION(z, Tanh, (packs<formulas::Tanh, complex_tanh>), 553.69f)
-OZR_ONE_KERNEL_FUNCTION(c, Acosh, (packs<formulas::Acosh, complex_acosh>), 1238.17f)
-OZR_ONE_KERNEL_FUNCTION(z, Acosh, (packs<formulas::Acosh, complex_acosh>), 1213.18f)
-OZR_ONE_KERNEL_FUNCTION(c, Asinh, (packs<formulas::Asinh, complex_asinh>), 1218.69f)
-OZR_ONE_KERNEL_FUNCTION(z, Asinh, (packs<formulas::Asinh, complex_asinh>), 1197.5f)
-OZR_ONE_KERNEL_FUNCTION(c, Atanh, (packs<formulas::Atanh, complex_atanh>), 594.49f)
-OZR_ONE_KERNEL_FUNCTION(z, Atanh, (packs<formulas::Atanh, complex_atanh>), 544.15f)
+OZR_ONE_KERNEL_FUNCTION(c, Cosh, (complex_kernel<formulas::Cosh, complex_cosh, "vcCosh">), 503.15f)
+OZR_ONE_KERNEL_FUNCTION(z, Cosh, (complex_kernel<formulas::Cosh, complex_cosh, "vzCosh">), 473.38f)
+OZR_ONE_KERNEL_FUNCTION(c, Sinh, (complex_kernel<formulas::Sinh, complex_sinh, "vcSinh">), 502.56f)
+OZR_ONE_KERNEL_FUNCTION(z, Sinh, (complex_kernel<formulas::Sinh, complex_sinh, "vzSinh">), 474.1f)
+OZR_ONE_KERNEL_FUNCTION(c, Tanh, (complex_kernel<formulas::Tanh, complex_tanh>), 581.84f)
+OZR_ONE_KERNEL_FUNCTION(z, Tanh, (complex_kernel<formulas::Tanh, complex_tanh>), 553.69f)
+OZR_ONE_KERNEL_FUNCTION(c, Acosh, (complex_kernel<formulas::Acosh, complex_acosh>), 1238.17f)
+OZR_ONE_KERNEL_FUNCTION(z, Acosh, (complex_kernel<formulas::Acosh, complex_acosh>), 1213.18f)
+OZR_ONE_KERNEL_FUNCTION(c, Asinh, (complex_kernel<formulas::Asinh, complex_asinh>), 1218.69f)
+OZR_ONE_KERNEL_FUNCTION(z, Asinh, (complex_kernel<formulas::Asinh, complex_asinh>), 1197.5f)
+OZR_ONE_KERNEL_FUNCTION(c, Atanh, (complex_kernel<formulas::Atanh, complex_atanh>), 594.49f)
+OZR_ONE_KERNEL_FUNCTION(z, Atanh, (complex_kernel<formulas::Atanh, complex_atanh>), 544.15f)
 
 }  // namespace ozr

@@ -8,8 +8,7 @@
 //   zPow: 2.5 at 0x1.6c14610abdbcp+0+0x1.ce16acd193464p-4i,
 //     0x1.ef71109961812p+0+0x1.6fb90e13e42b6p-3i
 #include "vector_math/arithmetic/complex_limits.h"
-#include "vector_math/control/complex_kernel.h"
-#include "vector_math/exp_log/complex_log.h"
+#include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {
 namespace {
@@ -24,7 +23,7 @@ struct Power {
     const auto power = [](auto x, auto y, auto u, auto v, auto& re, auto& im) {
       using W = std::decay_t<decltype(re)>;
       using Numbers = PairNumbers<W>;
-      const auto log = ComplexLog<false>::of<Numbers>(x, y);
+      const auto log = formulas::Ln::of<Numbers>(x, y);
       const W exponent = u * log.re - v * log.im, angle = u * log.im + v * log.re;
       const auto value = formulas::Exp::of<Numbers>(exponent, angle);
       const auto far = beyond<Reach::exponent>(exponent) | beyond<Reach::angle>(angle);

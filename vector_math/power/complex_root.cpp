@@ -11,7 +11,7 @@
 //   cSqrt: 0.5 at -0x1.a6c312p+1-0x1.2be0f8p+1i
 //   zSqrt: 0.5 at 0x1.4953e593d5794p+1+0x1.03f7c703bcb28p-1i
 #include "vector_math/arithmetic/modulus.h"
-#include "vector_math/control/complex_kernel.h"
+#include "vector_math/complex/complex_kernel.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/power/inverse_root.h"
 

@@ -167,6 +167,8 @@ inline Ellipse<typename Numbers::Wide> ellipse_through(V a, V b) {
           Numbers::root((axis + Numbers::wide(a)) * axis_less_a)};
 }
 
+inline constexpr double log10_e = 0x1.BCB7B1526E50Ep-2, log10_e_low = 0x1.95355BAAAFAD3p-57;
+
 /// How far the packs take a part of the argument: that of exponentials, that of an angle's
 /// functions, or one that is squared.
 enum class Reach { exponent, angle, square };
@@ -263,6 +265,32 @@ struct Atanh {
             with_sign_of(y, Numbers::rounded_multiple(0.5, angle))};
   }
 };
+
+/// ln |z| and the angle of z, or both times log10 e. For packs alone: 80-bit numbers take the norm
+/// without its rounding errors.
+template <bool decimal>
+struct Logarithm {
+  static constexpr Reach reach[2] = {Reach::square, Reach::square};
+
+  template <class Numbers, class V = typename Numbers::Value>
+  static WidePair<V> of(V x, V y) {
+    const TwoPart<V> norm = exact_square(x) + exact_square(y);
+    const TwoPart<V> log = scaled(log_in_parts(norm)), angle = scaled(HighAngle::in_parts(y, x));
+    // Next to the unit circle the norm has lost too many digits.
+    const MaskOf<V> near_circle = magnitude(norm.high - 1.0) < 0x1p-40;
+    return {select<V>(near_circle, all_lanes<V>(default_nan<double>), 0.5 * value_of(log)),
+            with_sign_of(y, value_of(angle))};
+  }
+
+  template <class V>
+  static TwoPart<V> scaled(TwoPart<V> x) {
+    if constexpr (!decimal) return x;
+    return ordered_sum(x.high, x.low) *
+           TwoPart<V>{all_lanes<V>(log10_e), all_lanes<V>(log10_e_low)};
+  }
+};
+using Ln = Logarithm<false>;
+using Log10 = Logarithm<true>;
 
 /// f(iz) / i for an odd function f, f(iz) for an even one.
 template <class Formula, bool odd>

@@ -1,8 +1,8 @@
-#include "vector_math/scalar/complex_functions.h"
+#include "vector_math/complex/complex_functions.h"
 
 #include <limits>
 
-#include "vector_math/scalar/complex_formulas.h"
+#include "vector_math/complex/complex_formulas.h"
 
 namespace ozr {
 namespace {
@@ -105,7 +105,6 @@ Complex complex_ln(Complex z) {
 }
 
 Complex complex_log10(Complex z) {
-  constexpr double log10_e = 0x1.BCB7B1526E50Ep-2, log10_e_low = 0x1.95355BAAAFAD3p-57;
   return scaled_log(z, [](Extended v) { return v * log10_e_low + v * log10_e; });
 }
 

@@ -1,6 +1,7 @@
 // The kernels of the complex functions of one argument. One serves all levels of a function:
 //
-//   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (packs<formulas::Cosh, complex_cosh, "vcCosh">), 503.15f)
+//   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (complex_kernel<formulas::Cosh, complex_cosh, "vcCosh">),
+//   503.15f)
 //
 // It computes packs by a formula and leaves to a function of one number what the formula cannot
 // finish. With a name, overflow is reported under it: an infinite part where every part of the
@@ -10,13 +11,13 @@
 #include <algorithm>
 #include <limits>
 
+#include "vector_math/complex/complex_formulas.h"
+#include "vector_math/complex/complex_functions.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/control/packs.h"
 #include "vector_math/control/report.h"
-#include "vector_math/scalar/complex_formulas.h"
-#include "vector_math/scalar/complex_functions.h"
 
 namespace ozr {
 
@@ -89,7 +90,7 @@ struct ComplexLevel {
 };
 
 template <class Formula, auto function, ReportName report = ReportName{}, class Element>
-void packs(int32_t n, const Element* a, Element* r) {
+void complex_kernel(int32_t n, const Element* a, Element* r) {
   kernel<ComplexLevel<Formula, function, report, Element>>(n, a, r);
 }
 
