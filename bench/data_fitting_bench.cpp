@@ -5,15 +5,10 @@
 #include <random>
 #include <vector>
 
+#include "../tests/support/threaders.h"
 #include "ozr_data_fitting.h"
 
 namespace {
-
-const ThreaderTable one_thread = {
-    [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
-      for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
-    },
-    nullptr, nullptr, nullptr, []() -> int64_t { return 1; }};
 
 std::vector<double> ascending(int64_t n) {
   std::mt19937_64 random(1);
@@ -44,7 +39,7 @@ void search(benchmark::State& state) {
   for (auto _ : state)
     ozr_df_kernel_dDFSearch1D(run.task, 0, static_cast<int64_t>(run.site.size()), run.site.data(),
                               sorted ? DF_SORTED_SITES : 0, nullptr, run.cell.data(), nullptr,
-                              nullptr, &one_thread);
+                              nullptr, &test::serial_threader);
 }
 void upper_bound(benchmark::State& state) {
   Search run(state.range(0) != 0);
@@ -74,15 +69,17 @@ struct Spline {
 
 void linear(benchmark::State& state) {
   Spline spline(2, 0);
-  for (auto _ : state) ozr_df_kernel_dDFLinearSpline1D(spline.task, 0, 0, &one_thread);
+  for (auto _ : state) ozr_df_kernel_dDFLinearSpline1D(spline.task, 0, 0, &test::serial_threader);
 }
 void natural_cubic(benchmark::State& state) {
   Spline spline(4, DF_FREE_END);
-  for (auto _ : state) ozr_df_kernel_dDFNaturalCubicSpline1D(spline.task, 0, 0, &one_thread);
+  for (auto _ : state)
+    ozr_df_kernel_dDFNaturalCubicSpline1D(spline.task, 0, 0, &test::serial_threader);
 }
 void akima_cubic(benchmark::State& state) {
   Spline spline(4, DF_NO_CONDITION);
-  for (auto _ : state) ozr_df_kernel_dDFAkimaCubicSpline1D(spline.task, 0, 0, &one_thread);
+  for (auto _ : state)
+    ozr_df_kernel_dDFAkimaCubicSpline1D(spline.task, 0, 0, &test::serial_threader);
 }
 /// Copies breakpoints, values and the coefficients of cubic splines.
 void copy(benchmark::State& state) {
@@ -124,7 +121,7 @@ void interpolate(benchmark::State& state) {
                                    spline.site.data(), state.range(0) != 0 ? DF_SORTED_SITES : 0, 1,
                                    &value_only, nullptr, spline.r.data(), 0, nullptr, nullptr,
                                    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                   &one_thread);
+                                   &test::serial_threader);
     benchmark::ClobberMemory();
   }
 }
@@ -158,7 +155,8 @@ void integrate(benchmark::State& state) {
   for (auto _ : state) {
     ozr_df_kernel_dDFIntegrate1D(spline.task, 0, n, &spline.site[0], hint, &spline.site[1], hint,
                                  nullptr, nullptr, spline.r.data(), 0, nullptr, nullptr, nullptr,
-                                 nullptr, nullptr, nullptr, nullptr, nullptr, &one_thread);
+                                 nullptr, nullptr, nullptr, nullptr, nullptr,
+                                 &test::serial_threader);
     benchmark::ClobberMemory();
   }
 }

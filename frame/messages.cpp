@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 
+namespace ozr {
 namespace {
 
 /// The rows that this library prints. The package's catalogue has 1403 rows, numbered through all
@@ -16,7 +17,7 @@ struct Message {
 };
 
 constexpr Message catalogue[] = {
-    {0, "\n"},
+    {0, ""},
     {1, "Torva OZR FATAL ERROR: Cannot load %s."},
     {2, "Torva OZR FATAL ERROR: Cannot load %s or %s."},
     {3, "Torva OZR FATAL ERROR: Error on loading function %s."},
@@ -68,22 +69,16 @@ constexpr int buffer_size = 512;
 
 }  // namespace
 
-void ozr_PrintMessage(int32_t /*kind*/, int32_t row, int32_t count, ...) {
-  if (row == 0) {
-    std::fputs(text_of(0), stdout);
-    return;
-  }
-  const char* text = text_of(row);
-  char buffer[buffer_size];
-  if (count > 0) {
-    std::va_list arguments;
-    va_start(arguments, count);
-    const int length = std::vsnprintf(buffer, sizeof buffer, text, arguments);
-    va_end(arguments);
-    if (length >= buffer_size) end_on_overflow(row, length);
-    text = buffer;
-  }
+void print_message(int32_t row, ...) {
+  char text[buffer_size];
+  std::va_list arguments;
+  va_start(arguments, row);
+  const int length = std::vsnprintf(text, sizeof text, text_of(row), arguments);
+  va_end(arguments);
+  if (length >= buffer_size) end_on_overflow(row, length);
   // Only this stream: flushing all of them would wait for a thread that is reading from one.
   std::printf("%s\n", text);
   std::fflush(stdout);
 }
+
+}  // namespace ozr

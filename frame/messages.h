@@ -3,8 +3,9 @@
 
 #include <cstdint>
 
-extern "C" {
+namespace ozr {
 
-/// Prints a row, formatted with its arguments (count of them follow), and a newline.
-void ozr_PrintMessage(int32_t kind, int32_t row, int32_t count, ...);
-}
+/// Prints a row, formatted with the arguments that it asks for, and a newline.
+void print_message(int32_t row, ...);
+
+}  // namespace ozr

@@ -62,8 +62,8 @@ int32_t detect_type() {
   if (fxsr && ssse3) return 2;
   if (fxsr && sse3) return 1;
   if (fxsr && sse2) return 0;
-  ozr_PrintMessage(0, 1210, 0);
-  ozr_PrintMessage(0, 1211, 0);
+  print_message(1210);
+  print_message(1211);
   services.end_process(1);
   return no_type;
 }
@@ -114,7 +114,7 @@ ProcessorLibrary load_processor_library() {
     if (module != nullptr) name = plain_name;
   }
   if (module == nullptr) {
-    ozr_PrintMessage(0, 0, 0);
+    print_message(0);
     if (type >= 1 && asked == no_type) end_with_message(cannot_load_either, name, plain_name);
     end_with_message(cannot_load, name);
   }
@@ -122,8 +122,8 @@ ProcessorLibrary load_processor_library() {
   const auto version = reinterpret_cast<int32_t (*)()>(entry_or_end(module, "dll_cpu_version"));
   const int32_t declared = version();
   if (declared > type) {
-    ozr_PrintMessage(0, 0, 0);
-    ozr_PrintMessage(0, 5, 3, name, declared, type);
+    print_message(0);
+    print_message(5, name, declared, type);
   }
   return {module, declared};
 }
@@ -137,7 +137,7 @@ const ProcessorLibrary& processor_library() {
 void* find_variant(char precision, const char* routine) {
   const auto& [module, type] = processor_library();
   if (type < 0 || type > 5) {
-    ozr_PrintMessage(0, 1213, 1, type);
+    print_message(1213, type);
     services.end_process(1);
   }
   char name[32];

@@ -24,9 +24,9 @@ namespace {
 
 TEST(Messages, AreFormattedOnce) {
   testing::internal::CaptureStdout();
-  ozr_PrintMessage(0, 0, 0);
-  ozr_PrintMessage(1, 742, 2, 3, 0.5);
-  ozr_PrintMessage(1, 735, 2, "%n%s", -5);
+  ozr::print_message(0);
+  ozr::print_message(742, 3, 0.5);
+  ozr::print_message(735, "%n%s", -5);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "\na(3)=0.5\nError (EFN_STATUS_BADSIZE) in %n%s: array size -5 is not positive.\n");
 }
@@ -34,9 +34,9 @@ TEST(Messages, AreFormattedOnce) {
 TEST(Messages, EndTheProcessWhenTooLong) {
   const std::string frame = "Torva OZR FATAL ERROR: Cannot load .";
   testing::internal::CaptureStdout();
-  ozr_PrintMessage(0, 1, 1, std::string(511 - frame.size(), 'x').c_str());
+  ozr::print_message(1, std::string(511 - frame.size(), 'x').c_str());
   EXPECT_EQ(testing::internal::GetCapturedStdout().size(), 512u);
-  EXPECT_EXIT(ozr_PrintMessage(0, 1, 1, std::string(512 - frame.size(), 'x').c_str()),
+  EXPECT_EXIT(ozr::print_message(1, std::string(512 - frame.size(), 'x').c_str()),
               testing::ExitedWithCode(8), "");
 }
 

@@ -12,13 +12,13 @@
 
 namespace test {
 
+inline void run_items_here(int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
+  for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
+}
+
 inline const ThreaderTable serial_threader = {
-    [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
-      for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
-    },
-    [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
-      for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
-    },
+    run_items_here,
+    run_items_here,
     [](int64_t threads, void* arguments, ozrParallelBody* body) {
       for (int64_t thread = 0; thread < threads; ++thread) body(thread, thread, threads, arguments);
     },

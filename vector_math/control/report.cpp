@@ -69,7 +69,7 @@ void print_values(const efnErrorContext& context) {
   const bool one_argument = context.a1 == context.a2 || context.a2 == 0;
   const bool one_result = context.r1 == context.r2 || context.r2 == 0;
   int32_t message = one_argument ? (one_result ? 742 : 744) : (one_result ? 747 : 750);
-  const auto print = [&](double value) { ozr_PrintMessage(1, message++, 2, context.index, value); };
+  const auto print = [&](double value) { print_message(message++, context.index, value); };
   print(context.a1);
   if (!one_argument) print(context.a2);
   print(context.r1);
@@ -80,10 +80,10 @@ void print_error(const efnErrorContext& context, const char* name) {
   const int32_t message = row_of(context.status).message;
   if (context.status == EFN_STATUS_OK) return;
   if (context.status == EFN_STATUS_BADSIZE) {
-    ozr_PrintMessage(1, message, 2, name, context.index);
+    print_message(message, name, context.index);
     return;
   }
-  ozr_PrintMessage(1, message, 1, name);
+  print_message(message, name);
   if (context.status != EFN_STATUS_BADMEM) print_values(context);
 }
 

@@ -79,7 +79,7 @@ void detach_process() {
   ThreadState* state = existing_block();
   if (state == nullptr && make_slot()) state = make_block();
   if (state == nullptr) {
-    ozr_PrintMessage(0, out_of_memory_message, 0);
+    print_message(out_of_memory_message);
     services.end_process(1);
   }
   return *(cached = state);
@@ -101,7 +101,7 @@ bool library_entry(EntryReason reason, bool process_ends) {
   switch (reason) {
     case EntryReason::process_attach:
       if (make_slot() && (existing_block() != nullptr || make_block() != nullptr)) return true;
-      ozr_PrintMessage(0, out_of_memory_message, 0);
+      print_message(out_of_memory_message);
       return false;
     case EntryReason::thread_attach:
       return true;
