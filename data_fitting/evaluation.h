@@ -45,12 +45,11 @@ inline bool uses_values(SplineKind kind) {
 
 /// The cells of a uniform partition must agree with the breakpoints that its step gives.
 template <class T>
-std::optional<CellSearch<T>> evaluation_search(const DFTask1D& task, int64_t sitehint,
+std::optional<CellSearch<T>> evaluation_search(const TaskView<T>& task, int64_t sitehint,
                                                const T* data_hint, DFSearchCallback* callback,
                                                void* callback_params) {
-  auto search = choose_search(task, sitehint, data_hint, callback, callback_params);
-  if (search && (search->method == uniform_search || search->method == uniform_callback_search))
-    search->parameter = 1 / TaskView<T>(task).step();
+  auto search = choose_search(task.record, sitehint, data_hint, callback, callback_params);
+  if (search && task.uniform) search->parameter = 1 / task.step;
   return search;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 
 #include "ozr_data_fitting.h"
 
@@ -18,35 +19,33 @@ struct FunctionValues {
 
 template <class T>
 struct TaskView {
+  const DFTask1D& record;
   int64_t nx;
   int64_t functions;  // at least 1
   const T* x;         // the two ends only, when uniform
   bool uniform;
-  bool interleaved;
+  T step;  // the width of the cells, when uniform
   const T* ic;
   const T* bc;
-  const void* const* y;
-  void* const* scoeff;
 
   explicit TaskView(const DFTask1D& task)
-      : nx(task.nx),
+      : record(task),
+        nx(task.nx),
         functions(std::max<int64_t>(task.ny, 1)),
         x(static_cast<const T*>(task.x)),
         uniform((task.xhint & DF_UNIFORM) != 0),
-        interleaved(task.yhint == DF_INTERLEAVED),
+        step(uniform ? (x[1] - x[0]) / static_cast<T>(nx - 1) : 0),
         ic(static_cast<const T*>(task.ic)),
-        bc(static_cast<const T*>(task.bc)),
-        y(task.y),
-        scoeff(task.scoeff) {}
+        bc(static_cast<const T*>(task.bc)) {}
 
-  /// The width of the cells, when uniform.
-  T step() const { return (x[1] - x[0]) / static_cast<T>(nx - 1); }
+  T breakpoint(int64_t i) const { return uniform ? static_cast<T>(i) * step + x[0] : x[i]; }
+  T last_breakpoint() const { return x[uniform ? 1 : nx - 1]; }
 
   FunctionValues<T> values(int64_t f) const {
-    if (interleaved) return {static_cast<const T*>(y[0]) + f, functions};
-    return {static_cast<const T*>(y[f]), 1};
+    if (record.yhint == DF_INTERLEAVED) return {static_cast<const T*>(record.y[0]) + f, functions};
+    return {static_cast<const T*>(record.y[f]), 1};
   }
-  T* coefficients(int64_t f) const { return static_cast<T*>(scoeff[f]); }
+  T* coefficients(int64_t f) const { return static_cast<T*>(record.scoeff[f]); }
 };
 
 /// The cells between listed breakpoints; cell i runs from breakpoint i to i + 1. Equations between
@@ -88,12 +87,8 @@ struct UniformCells {
 
 /// Calls use(cells) with the cells of the task's partition, and returns its answer.
 template <class T, class Use>
-auto with_cells(const TaskView<T>& task, T step, Use use) {
-  return task.uniform ? use(UniformCells<T>(task.x[0], step)) : use(ListedCells<T>{task.x});
-}
-template <class T, class Use>
 auto with_cells(const TaskView<T>& task, Use use) {
-  return with_cells(task, task.step(), use);
+  return task.uniform ? use(UniformCells<T>(task.x[0], task.step)) : use(ListedCells<T>{task.x});
 }
 
 inline bool is_layout(int64_t hint) {
@@ -126,33 +121,27 @@ inline int32_t missing_coefficients(const DFTask1D& task) {
 template <class T>
 class Knots {
  public:
-  explicit Knots(const DFTask1D& task)
-      : nx_(task.nx),
-        x_(static_cast<const T*>(task.x)),
-        ic_(static_cast<const T*>(task.ic)),
-        uniform_((task.xhint & DF_UNIFORM) != 0),
-        even_((task.ic_type & DF_END_KNOTS) != 0),
-        spacing_(0) {
-    if (ic_ == nullptr) {
-      if (uniform_) spacing_ = (x_[1] - x_[0]) * (1 / static_cast<T>(nx_ - 1));
+  explicit Knots(const TaskView<T>& task)
+      : task_(task), even_((task.record.ic_type & DF_END_KNOTS) != 0), spacing_(0) {
+    if (task.ic == nullptr) {
+      if (task.uniform) spacing_ = (task.x[1] - task.x[0]) * (1 / static_cast<T>(task.nx - 1));
     } else if (even_) {
-      spacing_ = (ic_[1] - ic_[0]) / static_cast<T>(nx_ - 2);
+      spacing_ = (task.ic[1] - task.ic[0]) / static_cast<T>(task.nx - 2);
     }
   }
 
   T operator[](int64_t k) const {
-    if (k <= 0) return x_[0];
-    if (k >= nx_) return x_[uniform_ ? 1 : nx_ - 1];
-    if (ic_ != nullptr) return even_ ? static_cast<T>(k - 1) * spacing_ + ic_[0] : ic_[k];
-    if (uniform_) return (static_cast<T>(k) - T(0.5)) * spacing_ + x_[0];
-    return (x_[k - 1] + x_[k]) * T(0.5);
+    const auto& [x, ic] = std::pair(task_.x, task_.ic);
+    if (k <= 0) return x[0];
+    if (k >= task_.nx) return task_.last_breakpoint();
+    if (ic != nullptr) return even_ ? static_cast<T>(k - 1) * spacing_ + ic[0] : ic[k];
+    if (task_.uniform) return (static_cast<T>(k) - T(0.5)) * spacing_ + x[0];
+    return (x[k - 1] + x[k]) * T(0.5);
   }
 
  private:
-  int64_t nx_;
-  const T* x_;
-  const T* ic_;
-  bool uniform_, even_;
+  const TaskView<T>& task_;
+  bool even_;
   T spacing_;
 };
 

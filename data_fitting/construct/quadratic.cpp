@@ -50,17 +50,16 @@ static void build_on_breakpoints(const TaskView<T>& task) {
 /// Whether the knots given by the caller lie where they must: the first and the last on the ends,
 /// the others strictly between the breakpoints.
 template <class T, class Cells>
-static bool fits(const DFTask1D& task, const Knots<T>& knots, const Cells& cells) {
+static bool fits(const TaskView<T>& task, const Knots<T>& knots, const Cells& cells) {
   const int64_t nx = task.nx;
-  const auto* const ic = static_cast<const T*>(task.ic);
+  const T* const ic = task.ic;
   const T first = cells.breakpoint(0), last = cells.breakpoint(nx - 1);
-  if ((task.ic_type & DF_END_KNOTS) != 0) {
+  if ((task.record.ic_type & DF_END_KNOTS) != 0) {
     if (ic[0] <= first || ic[1] >= last) return false;
   } else if constexpr (Cells::uniform) {
     // The last breakpoint is computed: it misses the given end by some units in the last place.
-    const auto* const ends = static_cast<const T*>(task.x);
-    const T rounding =
-        8 * std::numeric_limits<T>::epsilon() * std::max(std::fabs(ends[0]), std::fabs(ends[1]));
+    const T rounding = 8 * std::numeric_limits<T>::epsilon() *
+                       std::max(std::fabs(task.x[0]), std::fabs(task.x[1]));
     const T tolerance = std::max(sizeof(T) == sizeof(double) ? T(0x1p-40) : T(0x1p-12), rounding);
     if (std::fabs(ic[0] - first) > tolerance) return false;
     if (std::fabs((ic[nx] - static_cast<T>(nx - 1) * cells.step) - first) > tolerance) return false;
@@ -165,18 +164,19 @@ void KnotSpline<T, Cells>::write_pieces(const FunctionValues<T>& y, const T* d, 
 }
 
 template <class T>
-static int32_t build_between_breakpoints(const DFTask1D& record, const TaskView<T>& task) {
-  const Knots<T> knots(record);
-  const T step = (task.x[1] - task.x[0]) * (1 / static_cast<T>(task.nx - 1));
-  return with_cells(task, step, [&](const auto& cells) -> int32_t {
-    if (task.ic != nullptr && !fits(record, knots, cells)) return DF_BAD_IC;
+static int32_t build_between_breakpoints(TaskView<T> task) {
+  const Knots<T> knots(task);
+  // Rounded as the spacing of the knots.
+  task.step = (task.x[1] - task.x[0]) * (1 / static_cast<T>(task.nx - 1));
+  return with_cells(task, [&](const auto& cells) -> int32_t {
+    if (task.ic != nullptr && !fits(task, knots, cells)) return DF_BAD_IC;
     const int64_t nx = task.nx;
     const Scratch<T> scratch(4 * nx);
     if (!scratch) return DF_NO_MEMORY;
     T* const derivatives = scratch.get();
     const DerivativeSystem<T> system{nx, derivatives + nx, derivatives + 2 * nx,
                                      derivatives + 3 * nx};
-    const KnotSpline spline{task, cells, knots, *find_ends(record.bc_type), system};
+    const KnotSpline spline{task, cells, knots, *find_ends(task.record.bc_type), system};
     spline.write_matrix();
     if (!system.factor()) return DF_SINGULAR;
     for (int64_t f = 0; f < task.functions; ++f) {
@@ -203,7 +203,7 @@ static int32_t build_quadratic(const DFTask1D* record, int64_t, const ThreaderTa
   if (knots && record->nx < 3) return DF_BAD_NX;
   if (const int32_t status = missing_arrays(*record); status != DF_OK) return status;
   const TaskView<T> task(*record);
-  if (knots) return build_between_breakpoints(*record, task);
+  if (knots) return build_between_breakpoints(task);
   build_on_breakpoints(task);
   return DF_OK;
 }

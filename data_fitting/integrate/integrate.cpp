@@ -71,8 +71,9 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
   if (kind == SplineKind::none || kind == SplineKind::look_up ||
       (kind == SplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
-  const auto lsearch = evaluation_search(*task, llimhint, ldatahint, search_cb, search_params);
-  const auto rsearch = evaluation_search(*task, rlimhint, rdatahint, search_cb, search_params);
+  const TaskView<T> view(*task);
+  const auto lsearch = evaluation_search(view, llimhint, ldatahint, search_cb, search_params);
+  const auto rsearch = evaluation_search(view, rlimhint, rdatahint, search_cb, search_params);
   if (!lsearch || !rsearch) return DF_BAD_DATA_HINT;
   if (!is_layout(rhint)) return DF_BAD_INTEGRAL_RHINT;
   const bool needs_coefficients = !uses_values(kind) && !user.all() && task->ny > 0;
@@ -84,8 +85,7 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
   n = std::max<int64_t>(n, 0);
   const int64_t functions = std::max<int64_t>(task->ny, 0);
   const bool by_function = rhint == DF_BY_FUNCTION || rhint == DF_SEPARATE_ARRAYS;
-  Integration<T> in = {.task = *task,
-                       .view = TaskView<T>(*task),
+  Integration<T> in = {.task = view,
                        .kind = kind,
                        .functions = functions,
                        .limits = {Sites<T>(n, llim, (llimhint & DF_UNIFORM_SITES) != 0),

@@ -19,8 +19,7 @@ struct Span {
 
 template <class T>
 struct Integration {
-  const DFTask1D& task;
-  TaskView<T> view;
+  const TaskView<T>& task;
   SplineKind kind;
   int64_t functions;
   std::array<Sites<T>, 2> limits;  // left and right
@@ -140,7 +139,7 @@ void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Piece
 template <class T, class Pieces>
 int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces,
                         T* rows) {
-  const int64_t nx = in.view.nx, functions = in.functions;
+  const int64_t nx = in.task.nx, functions = in.functions;
   const T first = pieces.cells.breakpoint(0), last = pieces.cells.breakpoint(nx - 1);
   using enum CallersSplines<DFIntegrCallback>::Side;
   int32_t status = DF_OK;
@@ -179,7 +178,7 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
 /// Calls use with the pieces of the task's spline, and returns its answer.
 template <bool user, class T, class Use>
 int32_t with_polynomials(const Integration<T>& in, Use use) {
-  return with_cells(in.view, [&]<class Cells>(const Cells& cells) {
+  return with_cells(in.task, [&]<class Cells>(const Cells& cells) {
     switch (in.kind) {
       case SplineKind::linear:
         return use(Polynomials<T, Cells, 2, user>(in.task, cells));
@@ -195,7 +194,7 @@ int32_t with_polynomials(const Integration<T>& in, Use use) {
 template <bool user, class T, class Use>
 int32_t with_pieces(const Integration<T>& in, Use use) {
   if (in.has_polynomials()) return with_polynomials<user>(in, use);
-  return with_cells(in.view, [&]<class Cells>(const Cells& cells) {
+  return with_cells(in.task, [&]<class Cells>(const Cells& cells) {
     if (in.kind == SplineKind::quadratic_with_knots)
       return use(KnotPieces<T, Cells, user>(in.task, cells));
     return use(Steps<T, Cells, user>(in.task, cells, in.kind == SplineKind::steps_from_left));

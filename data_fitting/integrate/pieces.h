@@ -38,8 +38,11 @@ Wide parabola_integral(const T* c, T a, T b) {
 template <class T, class Cells, int terms, bool user>
 class Polynomials {
  public:
-  Polynomials(const DFTask1D& task, Cells cells)
-      : cells(cells), last(task.nx - 2), view_(task), terms_(terms == 0 ? task.s_order : terms) {
+  Polynomials(const TaskView<T>& task, Cells cells)
+      : cells(cells),
+        last(task.nx - 2),
+        task_(task),
+        terms_(terms == 0 ? task.record.s_order : terms) {
     if constexpr (Cells::uniform) {
       const T h = cells.step, square = h * h;
       power_ = {h, square * T(0.5), h * square * one_over(T(3)), square * square * T(0.25)};
@@ -49,7 +52,7 @@ class Polynomials {
   const Cells cells;
   const int64_t last;  // goes on right of the partition
 
-  void choose(int64_t f) { coefficients_ = view_.coefficients(f); }
+  void choose(int64_t f) { coefficients_ = task_.coefficients(f); }
   int64_t piece(T, int64_t cell) const { return std::clamp<int64_t>(cell - 1, 0, last); }
 
   T between(int64_t p, T a, T b) const { return integral(p, offset(a, p), offset(b, p)); }
@@ -79,15 +82,18 @@ class Polynomials {
   }
 
   static constexpr Sums sums(Run run) {
+    // By the number of terms: of listed partitions, and of uniform ones by run.
+    constexpr Sums doubles[][4] = {{{4, 8}, {4, 8}, {8, 8}, {2, 2}},
+                                   {{2, 2}, {4, 8}, {4, 8}, {2, 2}},
+                                   {{2, 2}, {2, 2}, {4, 8}, {1, 1}}};
+    constexpr Sums floats[][4] = {{{8, 8}, {8, 8}, {8, 8}, {2, 2}},
+                                  {{4, 4}, {1, 1}, {2, 2}, {2, 2}},
+                                  {{4, 4}, {1, 1}, {1, 1}, {1, 1}}};
     constexpr bool wide = sizeof(T) == sizeof(double);
-    constexpr Sums one = {1, 1}, two = {2, 2};
-    const bool beside = run == Run::beside_span;
-    if (terms == 0 || (Cells::uniform && user)) return one;
-    if (run == Run::around_span) return Cells::uniform && terms < 4 ? two : one;
-    if (terms == 2) return wide && !(Cells::uniform && beside) ? Sums{4, 8} : Sums{8, 8};
-    if (!Cells::uniform) return wide ? two : terms == 3 && user ? one : Sums{4, 4};
-    if (terms == 3) return wide ? Sums{4, 8} : beside ? two : one;
-    return !wide ? one : beside ? Sums{4, 8} : two;
+    if (terms == 0 || (user && (Cells::uniform || (terms == 3 && !wide)))) return {1, 1};
+    if (!Cells::uniform && run == Run::around_span) return {1, 1};
+    const int column = Cells::uniform ? 1 + static_cast<int>(run) : 0;
+    return (wide ? doubles : floats)[terms == 0 ? 0 : terms - 2][column];
   }
 
  private:
@@ -130,7 +136,7 @@ class Polynomials {
     return integral(p, b) - integral(p, a);
   }
 
-  TaskView<T> view_;
+  const TaskView<T>& task_;
   int64_t terms_;
   const T* coefficients_ = nullptr;
   std::array<T, 4> power_;
@@ -142,13 +148,13 @@ class KnotPieces {
   using Wide = std::conditional_t<user, double, T>;
 
  public:
-  KnotPieces(const DFTask1D& task, Cells cells)
-      : cells(cells), last(task.nx - 1), view_(task), knots_(task) {}
+  KnotPieces(const TaskView<T>& task, Cells cells)
+      : cells(cells), last(task.nx - 1), task_(task), knots_(task) {}
 
   const Cells cells;
   const int64_t last;
 
-  void choose(int64_t f) { coefficients_ = view_.coefficients(f); }
+  void choose(int64_t f) { coefficients_ = task_.coefficients(f); }
   int64_t piece(T limit, int64_t cell) const {
     if (cell == 0 || cell > last) return cell == 0 ? 0 : last;
     return limit < knots_[cell] ? cell - 1 : cell;
@@ -167,7 +173,7 @@ class KnotPieces {
     return parabola_integral<Result>(coefficients_ + 3 * p, cells.offset(a, p), cells.offset(b, p));
   }
 
-  TaskView<T> view_;
+  const TaskView<T>& task_;
   Knots<T> knots_;
   const T* coefficients_ = nullptr;
 };
@@ -179,13 +185,13 @@ class Steps {
  public:
   /// Where the caller integrates parts, steps from the right go on with the value of the last cell,
   /// else with that of the last breakpoint.
-  Steps(const DFTask1D& task, Cells cells, bool from_left)
-      : cells(cells), last(task.nx - 2 + from_left), from_left_(from_left), view_(task) {}
+  Steps(const TaskView<T>& task, Cells cells, bool from_left)
+      : cells(cells), last(task.nx - 2 + from_left), from_left_(from_left), task_(task) {}
 
   const Cells cells;
   const int64_t last;
 
-  void choose(int64_t f) { values_ = view_.values(f); }
+  void choose(int64_t f) { values_ = task_.values(f); }
   int64_t piece(T limit, int64_t cell) const {
     if (!from_left_) return std::max<int64_t>(cell - 1, 0);
     const bool on_breakpoint =
@@ -207,7 +213,7 @@ class Steps {
   int64_t start(int64_t p) const { return p - from_left_; }
 
   bool from_left_;
-  TaskView<T> view_;
+  const TaskView<T>& task_;
   FunctionValues<T> values_ = {};
 };
 

@@ -22,13 +22,13 @@ int32_t interpolate_blocks(const Interpolation<T>& in, int64_t first, int64_t en
 template <class T, int terms>
 int32_t interpolate_site(const Interpolation<T>& in) {
   const T s = in.sites.given[0];
-  const int64_t nx = in.view.nx;
-  const int side = s < in.view.x[0] ? 0 : s >= in.last ? 2 : 1;
+  const int64_t nx = in.task.nx;
+  const int side = s < in.task.x[0] ? 0 : s >= in.task.last_breakpoint() ? 2 : 1;
   int64_t cell = side == 0 ? 0 : nx, sorted_from = 0;
   if (side == 1 && in.search.method == quasi_uniform_search) {
     // Unlike a run of sites, one on the guessed breakpoint belongs to the cell left of it.
-    const int64_t guess = index_within((s - in.view.x[0]) * in.search.parameter, nx - 1);
-    cell = correct_cell(nx, in.view.x, guess, s);
+    const int64_t guess = index_within((s - in.task.x[0]) * in.search.parameter, nx - 1);
+    cell = correct_cell(nx, in.task.x, guess, s);
   } else if (side == 1) {
     find_cells(in.search, 1, &s, sorted_from, &cell);
   }
@@ -37,8 +37,8 @@ int32_t interpolate_site(const Interpolation<T>& in) {
     const int64_t one = 1;
     return callback(&one, &piece, &s, in.results.r, params);
   }
-  const T* const c = in.view.coefficients(0) + piece * terms;
-  const T t = s - in.breakpoint(piece);
+  const T* const c = in.task.coefficients(0) + piece * terms;
+  const T t = s - in.task.breakpoint(piece);
   in.orders.each([&](int64_t k, int64_t slot) {
     with_order(k, [&](auto order) { in.results.r[slot] = derivative<terms, order, true>(t, c); });
   });
@@ -55,20 +55,17 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
   const SplineKind kind = spline_kind(*task);
   if (kind == SplineKind::none || (kind == SplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
-  const auto search = evaluation_search(*task, sitehint, datahint, search_cb, search_params);
+  const TaskView<T> view(*task);
+  const auto search = evaluation_search(view, sitehint, datahint, search_cb, search_params);
   if (!search) return DF_BAD_DATA_HINT;
   if (!user.all()) {
     const int32_t missing = uses_values(kind) ? missing_values(*task) : missing_coefficients(*task);
     if (missing < 0) return missing;
   }
 
-  const TaskView<T> view(*task);
   const bool wants_cells = (type & DF_WANT_CELLS) != 0;
-  Interpolation<T> in = {.task = *task,
-                         .view = view,
+  Interpolation<T> in = {.task = view,
                          .kind = kind,
-                         .step = view.uniform ? view.step() : 0,
-                         .last = view.x[view.uniform ? 1 : view.nx - 1],
                          .sites = Sites<T>(n, site, (sitehint & DF_UNIFORM_SITES) != 0),
                          .search = *search,
                          .orders = Orders(ndorder, dorder, (task->flags & 1) != 0),

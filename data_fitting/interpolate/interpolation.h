@@ -57,11 +57,8 @@ struct Results {
 
 template <class T>
 struct Interpolation {
-  const DFTask1D& task;
-  TaskView<T> view;
+  const TaskView<T>& task;
   SplineKind kind;
-  T step;  // of a uniform partition
-  T last;  // the last breakpoint
   Sites<T> sites;
   const CellSearch<T>& search;
   Orders orders;
@@ -69,10 +66,6 @@ struct Interpolation {
   void* cell;  // null when the cells aren't wanted
   const CallersSplines<DFInterpCallback>& user;
   bool all_or_none = false;  // of a block's results, when a callback fails
-
-  T breakpoint(int64_t i) const {
-    return view.uniform ? static_cast<T>(i) * step + view.x[0] : view.x[i];
-  }
 };
 
 constexpr int64_t block_sites = 64;
@@ -114,24 +107,24 @@ template <class T>
 int64_t matching_breakpoint(const Interpolation<T>& in, int64_t cell, T s) {
   if (cell == 0) return -1;
   const int64_t k = cell - 1;
-  if (!in.view.uniform) {
-    if (s == in.view.x[k]) return k;
-    return cell < in.view.nx && s == in.view.x[cell] ? cell : -1;
+  if (!in.task.uniform) {
+    if (s == in.task.x[k]) return k;
+    return cell < in.task.nx && s == in.task.x[cell] ? cell : -1;
   }
   constexpr T tolerance = sizeof(T) == sizeof(double) ? T(0x1p-40) : T(0x1p-12);
   const auto distance = [&](T i) {
-    const T d = s - i * in.step - in.view.x[0];
+    const T d = s - i * in.task.step - in.task.x[0];
     return d < 0 ? -d : d;
   };
   const T index = static_cast<T>(k);
   if (distance(index) <= tolerance) return k;
-  return cell < in.view.nx && distance(index + 1) < tolerance ? cell : -1;
+  return cell < in.task.nx && distance(index + 1) < tolerance ? cell : -1;
 }
 
 /// From cells to pieces. Sites outside the partition belong to the first and the last piece.
 template <class T>
 int32_t find_pieces(const Interpolation<T>& in, SiteGroup<T>& group) {
-  const int64_t nx = in.view.nx;
+  const int64_t nx = in.task.nx;
   const int64_t last_piece = uses_values(in.kind) ? nx - 1 : nx - 2;
   for (int64_t i = 0; i < group.count; ++i)
     group.piece[i] = std::clamp<int64_t>(group.cell[i] - 1, 0, last_piece);
@@ -155,13 +148,14 @@ int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
     if (in.orders.count() != 1) return DF_ONE_ORDER_ONLY;
     if (!in.orders.value_only()) return DF_VALUE_ONLY;
   }
-  for (int64_t f = 0; f < in.view.functions; ++f) {
-    const FunctionValues<T> y = in.view.values(f);
+  for (int64_t f = 0; f < in.task.functions; ++f) {
+    const FunctionValues<T> y = in.task.values(f);
     in.orders.each([&](int64_t k, int64_t slot) {
       store_results(in, group, f, slot, [&](int64_t i) -> T {
         int64_t b = group.piece[i];
         // Continuous from the left, a step ends with its breakpoint.
-        if (in.kind == SplineKind::steps_from_left && b > 0 && group.site[i] == in.breakpoint(b))
+        if (in.kind == SplineKind::steps_from_left && b > 0 &&
+            group.site[i] == in.task.breakpoint(b))
           --b;
         return k == 0 ? y[b] : 0;
       });
@@ -172,12 +166,12 @@ int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
 
 template <class T>
 void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  const int64_t terms = in.task.s_order;
-  for (int64_t f = 0; f < in.view.functions; ++f)
+  const int64_t terms = in.task.record.s_order;
+  for (int64_t f = 0; f < in.task.functions; ++f)
     in.orders.each([&](int64_t k, int64_t slot) {
       store_results(in, group, f, slot, [&](int64_t i) {
-        const T* const c = in.view.coefficients(f) + group.piece[i] * terms;
-        return derivative_of_any(terms, k, group.site[i] - in.breakpoint(group.piece[i]), c);
+        const T* const c = in.task.coefficients(f) + group.piece[i] * terms;
+        return derivative_of_any(terms, k, group.site[i] - in.task.breakpoint(group.piece[i]), c);
       });
     });
 }
@@ -185,12 +179,12 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
 template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   T t[block_sites];
-  with_cells(in.view, in.step, [&](const auto& cells) {
+  with_cells(in.task, [&](const auto& cells) {
     for (int64_t i = 0; i < group.count; ++i)
       t[i] = group.site[i] - cells.breakpoint(group.piece[i]);
   });
-  for (int64_t f = 0; f < in.view.functions; ++f) {
-    const T* const c = in.view.coefficients(f);
+  for (int64_t f = 0; f < in.task.functions; ++f) {
+    const T* const c = in.task.coefficients(f);
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
         store_results(in, group, f, slot, [&](int64_t i) {
@@ -206,9 +200,9 @@ template <int terms, class T>
 void evaluate_one_piece(const Interpolation<T>& in, int64_t first, int64_t count, int64_t piece) {
   using V = PackOf<T>;
   const T* const site = in.sites.given + first;
-  const T left = in.breakpoint(piece);
-  for (int64_t f = 0; f < in.view.functions; ++f) {
-    const T* const c = in.view.coefficients(f) + piece * terms;
+  const T left = in.task.breakpoint(piece);
+  for (int64_t f = 0; f < in.task.functions; ++f) {
+    const T* const c = in.task.coefficients(f) + piece * terms;
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
         const int64_t stride = in.results.site;
@@ -255,12 +249,12 @@ struct OwnResults {
 
   OwnResults(const Interpolation<T>& in, int64_t sites) : sites(sites) {
     const int64_t slots = in.orders.count();
-    const bool is_too_much = __builtin_mul_overflow(sites * slots, in.view.functions, &count);
+    const bool is_too_much = __builtin_mul_overflow(sites * slots, in.task.functions, &count);
     results = Results<T>::by_site(is_too_much ? nullptr : memory.take(count), sites, slots);
   }
   template <class Place>
   void copy(const Interpolation<T>& in, Place place) const {
-    for (int64_t f = 0; f < in.view.functions; ++f)
+    for (int64_t f = 0; f < in.task.functions; ++f)
       for (int64_t i = 0; i < sites; ++i)
         for (int64_t k = 0; k < in.orders.count(); ++k)
           in.results.at(f, place(i), k) = results.at(f, i, k);
@@ -283,7 +277,7 @@ int32_t ask_user(const Interpolation<T>& in, const SiteGroup<T>& group,
 
 template <class T>
 void store_cell(const Interpolation<T>& in, int64_t i, int64_t cell) {
-  if ((in.task.flags & 1) != 0)
+  if ((in.task.record.flags & 1) != 0)
     static_cast<int64_t*>(in.cell)[i] = cell;
   else
     static_cast<int32_t*>(in.cell)[i] = static_cast<int32_t>(std::min<int64_t>(cell, INT32_MAX));
@@ -305,15 +299,16 @@ int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t
                               int64_t& sorted_from) {
   using enum CallersSplines<DFInterpCallback>::Side;
   std::array<SiteGroup<T>, 3> groups;
+  const T last = in.task.last_breakpoint();
   // Among sorted doubles a site on the last breakpoint counts as right of the partition.
   const bool last_is_right = sizeof(T) == sizeof(double) && in.search.method == sorted_search;
   for (int64_t i = first; i < first + count; ++i) {
     const T s = in.sites[i];
-    const bool is_right = last_is_right ? !(s < in.last) : s > in.last;
-    groups[s < in.view.x[0] ? left : is_right ? right : inside].add(i, s);
+    const bool is_right = last_is_right ? !(s < last) : s > last;
+    groups[s < in.task.x[0] ? left : is_right ? right : inside].add(i, s);
   }
   std::fill_n(groups[left].cell, groups[left].count, 0);
-  std::fill_n(groups[right].cell, groups[right].count, in.view.nx);
+  std::fill_n(groups[right].cell, groups[right].count, in.task.nx);
 
   int32_t status = DF_OK;
   for (const int side : {left, inside, right}) {
@@ -329,7 +324,7 @@ int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t
     if (status < 0) return status;
     const bool is_step = uses_values(in.kind) && in.kind != SplineKind::look_up;
     if (side == right && is_step && user.callback)
-      std::fill_n(group.piece, group.count, in.view.nx - 2);
+      std::fill_n(group.piece, group.count, in.task.nx - 2);
     status = user.callback ? ask_user(in, group, user) : evaluate(in, group);
     if (status < 0) return status;
   }
@@ -368,8 +363,8 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
     // Sorted sites are often so close that one cell holds all of them.
     int64_t cell;
     find_cells(in.search, 1, group.site, sorted_from, &cell);
-    if (cell == in.view.nx || group.site[count - 1] < in.view.x[cell]) {
-      const int64_t piece = std::clamp<int64_t>(cell - 1, 0, in.view.nx - 2);
+    if (cell == in.task.nx || group.site[count - 1] < in.task.x[cell]) {
+      const int64_t piece = std::clamp<int64_t>(cell - 1, 0, in.task.nx - 2);
       const auto evaluate_all = [&](auto terms) {
         evaluate_one_piece<terms>(in, first, count, piece);
       };
