@@ -13,7 +13,6 @@
 //   dExpm1: low 2.3 at 0x1.c507eadad7ep-9, high 0.6 at -0x1.d725b4aa3p-11, fastest 2^-30.2 at
 //     -0x1.61f47925ae1p-9
 //   sExpm1: 0.56 at 0x1.337a98p+6, fastest 2^-15.3 at 0x1.6454c6p-7
-#include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -115,9 +114,9 @@ struct DoubleExpm1 {
   static int32_t special(double x, double& r) {
     if (magnitude(x) <= 707.7032713517041) return ordinary(x, r), EFN_STATUS_OK;
     if (x < 0) return r = -1, EFN_STATUS_OK;
-    if (is_nan(x) || x == std::numeric_limits<double>::infinity()) return r = x * x, EFN_STATUS_OK;
+    if (is_nan(x) || x == infinity<double>) return r = x * x, EFN_STATUS_OK;
     if (x > 709.782712893384) {
-      r = std::numeric_limits<double>::infinity();
+      r = infinity<double>;
       return EFN_STATUS_OVERFLOW;
     }
     return r = half_exp(x) * 2, EFN_STATUS_OK;
@@ -176,9 +175,9 @@ struct FloatExpm1 {
 
   static int32_t special(float x, float& r) {
     if (x < 0) return r = -1, EFN_STATUS_OK;
-    if (is_nan(x) || x == std::numeric_limits<float>::infinity()) return r = x * x, EFN_STATUS_OK;
+    if (is_nan(x) || x == infinity<float>) return r = x * x, EFN_STATUS_OK;
     if (x > 88.72283172607422f) {
-      r = std::numeric_limits<float>::infinity();
+      r = infinity<float>;
       return EFN_STATUS_OVERFLOW;
     }
     r = Level::large(x);

@@ -34,11 +34,10 @@ namespace {
 /// The logarithm of any number, from that of positive ones.
 template <class Real, class Log>
 int32_t log_of_any(Real x, Real& r, Log log_of_positive) {
-  constexpr Real infinity = std::numeric_limits<Real>::infinity();
   // A double NaN passes through bit for bit, a float one as arithmetic passes it on.
   if (is_nan(x)) return r = std::is_same_v<Real, float> ? quieted(x) : x, EFN_STATUS_OK;
-  if (x == infinity) return r = infinity, EFN_STATUS_OK;
-  if (x == 0) return r = -infinity, EFN_STATUS_SING;
+  if (x == infinity<Real>) return r = infinity<Real>, EFN_STATUS_OK;
+  if (x == 0) return r = -infinity<Real>, EFN_STATUS_SING;
   if (x < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
   return r = log_of_positive(x), EFN_STATUS_OK;
 }

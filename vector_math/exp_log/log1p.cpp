@@ -17,7 +17,6 @@
 //     2^-31.5 at -0x1.1fef2a002b888p-10
 //   sLog1p: low 1.7 at 0x1.8fb652p-2, high 1 at 0x1.afbe3p+122, fastest 2^-12.8 at
 //     0x1.5572ccp-2
-#include <limits>
 #include <utility>
 
 #include "vector_math/control/function_record.h"
@@ -61,8 +60,8 @@ template <class Scheme, class Real>
 int32_t special_log1p(Real x, Real& r) {
   const Real w = x + 1;
   if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-  if (w == std::numeric_limits<Real>::infinity()) return r = w, EFN_STATUS_OK;
-  if (w == 0) return r = -std::numeric_limits<Real>::infinity(), EFN_STATUS_SING;
+  if (w == infinity<Real>) return r = w, EFN_STATUS_OK;
+  if (w == 0) return r = -infinity<Real>, EFN_STATUS_SING;
   if (w < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
 
   constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<Real>)-1;

@@ -19,8 +19,6 @@
 namespace ozr {
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
 /// ln x of a positive number by 256 rows; k is counted from the bias.
 template <class V>
 V short_log(V x, double bias) {
@@ -52,7 +50,7 @@ struct Low {
   static int32_t special(double x, double& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
     if (x < 1) return r = default_nan<double>, EFN_STATUS_ERRDOM;
-    r = x < infinity ? short_log(x, 1022) : x;
+    r = x < infinity<double> ? short_log(x, 1022) : x;
     return EFN_STATUS_OK;
   }
 };
@@ -87,14 +85,13 @@ struct High {
     return zero_where<V>(x == 1.0, (q * s + rest) + s);
   }
   static int32_t special(double x, double& r) {
-    if (!(x >= 0x1p510 && x < infinity)) return Low::special(x, r);
+    if (!(x >= 0x1p510 && x < infinity<double>)) return Low::special(x, r);
     return r = natural_log<double>({x, 0}, 1), EFN_STATUS_OK;  // x^2 would overflow
   }
 };
 
 // ---- Floats ----
 
-constexpr float float_infinity = std::numeric_limits<float>::infinity();
 constexpr float ln2 = 0.693147182f;
 
 struct FloatHigh {
@@ -107,7 +104,7 @@ struct FloatHigh {
   }
   /// A NaN comes back bit for bit.
   static int32_t special(float x, float& r) {
-    if (is_nan(x) || x == float_infinity) return r = x, EFN_STATUS_OK;
+    if (is_nan(x) || x == infinity<float>) return r = x, EFN_STATUS_OK;
     return r = from_bits<float>(0x7FFFFFFF), EFN_STATUS_ERRDOM;
   }
 };
@@ -136,7 +133,7 @@ struct FloatFast {
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = (bits(x) >> 31) != 0 ? quieted(x) : x, EFN_STATUS_OK;
     if (x < 1) return r = default_nan<float>, EFN_STATUS_ERRDOM;
-    r = x == 1 ? 0 : x < float_infinity ? log(x, 1) : x;
+    r = x == 1 ? 0 : x < infinity<float> ? log(x, 1) : x;
     return EFN_STATUS_OK;
   }
 };

@@ -10,7 +10,6 @@
 //   dAsinh: 0.5 at -0x1.2449898acdacp-3
 //   sAsinh: low 3.3 at -0x1.f82466p-1, high 0.5 at -0x1.94d366p+0, fastest 2^-11.8 at
 //     -0x1.b5cf42p+0
-#include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -47,7 +46,7 @@ struct Double {
   }
   static void special(double x, double& r) {
     const double y = magnitude(x);
-    if (y < std::numeric_limits<double>::infinity())
+    if (y < infinity<double>)
       r = with_sign_of(x, natural_log<double>({y, 0}, 1));  // y^2 would overflow
     else
       r = is_nan(x) ? quieted(x) : x;
@@ -68,7 +67,7 @@ struct FloatAsinh {
   }
   static void special(float x, float& r) {
     const float y = magnitude(x);
-    r = y < std::numeric_limits<float>::infinity() ? with_sign_of(x, Level::log(y, 1)) : x;
+    r = y < infinity<float> ? with_sign_of(x, Level::log(y, 1)) : x;
   }
 };
 
@@ -120,7 +119,7 @@ struct FloatHigh {
           return with_sign_of(wide, select<Wide>(y < 0x1p-9, y - y * s * one_over(6.0), far));
         },
         x);
-    return magnitude_from(x, std::numeric_limits<float>::infinity());
+    return magnitude_from(x, infinity<float>);
   }
   static void special(float x, float& r) { r = x; }
 };

@@ -23,7 +23,7 @@ template <class Real>
 int32_t special_atanh(Real x, Real& r) {
   if (is_nan(x)) return r = x, EFN_STATUS_OK;
   if (magnitude(x) == 1) {
-    r = with_sign_of(x, std::numeric_limits<Real>::infinity());
+    r = with_sign_of(x, infinity<Real>);
     return EFN_STATUS_SING;
   }
   return r = default_nan<Real>, EFN_STATUS_ERRDOM;

@@ -10,7 +10,6 @@
 //   dCosh: low 1.4 at 0x1.6ff7d10328c38p-1, high 0.75 at -0x1.2fe3b4d97ac46p-2
 //   sCosh: low 1.6 at -0x1.02de52p+3, high 0.73 at 0x1.3b99cp-8, fastest 2^-14.9 at
 //     0x1.0e53e6p+6
-#include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -25,9 +24,9 @@ namespace {
 template <class Real>
 int32_t special_cosh(Real x, double overflow_from, Real& r) {
   const double y = magnitude(x);
-  if (!(y < std::numeric_limits<double>::infinity())) return r = x * x, EFN_STATUS_OK;
+  if (!(y < infinity<double>)) return r = x * x, EFN_STATUS_OK;
   if (y >= overflow_from) {
-    r = std::numeric_limits<Real>::infinity();
+    r = infinity<Real>;
     return EFN_STATUS_OVERFLOW;
   }
   return r = static_cast<Real>(half_exp(y)), EFN_STATUS_OK;

@@ -11,7 +11,6 @@
 //   dSinh: low 1.8 at -0x1.cc434f5fa3c4p-9, high 0.75 at -0x1.485e9fe05c85cp-1
 //   sSinh: low 1.8 at 0x1.87bbfp-2, high 0.65 at 0x1.3c06d8p+0, fastest 2^-13.6 at
 //     0x1.62f358p-2
-#include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -26,9 +25,9 @@ namespace {
 template <class Real>
 int32_t special_sinh(Real x, double overflow_from, Real& r) {
   const double y = magnitude(x);
-  if (!(y < std::numeric_limits<double>::infinity())) return r = x + x, EFN_STATUS_OK;
+  if (!(y < infinity<double>)) return r = x + x, EFN_STATUS_OK;
   if (y >= overflow_from) {
-    r = with_sign_of(x, std::numeric_limits<Real>::infinity());
+    r = with_sign_of(x, infinity<Real>);
     return EFN_STATUS_OVERFLOW;
   }
   return r = with_sign_of(x, static_cast<Real>(half_exp(y))), EFN_STATUS_OK;

@@ -6,7 +6,6 @@
 // arctan t = t (1 + s Q(s)), s = t^2.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "vector_math/inverse_trig/arc_tangent.h"
 #include "vector_math/inverse_trig/inverse_trig_tables.h"
@@ -52,15 +51,14 @@ double angle_of(double a, double b) {
   // Through a product, a subnormal number is read as the registers ask, and a NaN quieted.
   a = a * 1.0, b = b * 1.0;
   if (is_nan(a) || is_nan(b)) return a + b;
-  constexpr double infinity = std::numeric_limits<double>::infinity();
   const bool left = std::signbit(b);
   const double y = magnitude(a), x = magnitude(b);
   const auto signed_angle = [=](double angle) { return std::copysign(angle, a); };
-  if (y == infinity) {
-    if (x < infinity) return signed_angle(rounded(half_pi));
+  if (y == infinity<double>) {
+    if (x < infinity<double>) return signed_angle(rounded(half_pi));
     return signed_angle(rounded(left ? three_quarters_pi : quarter_pi));
   }
-  if (x == infinity || y == 0) return signed_angle(left ? rounded(whole_pi) : 0);
+  if (x == infinity<double> || y == 0) return signed_angle(left ? rounded(whole_pi) : 0);
   if (x == 0) return signed_angle(rounded(half_pi));
 
   const auto exponent_field = [](double v) { return static_cast<int>(bits(v) >> 52); };

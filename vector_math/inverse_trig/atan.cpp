@@ -15,7 +15,6 @@
 //   sAtan: low 3.2 at 0x1.037p+0, high 0.89 at -0x1.671786p+0, fastest 2^-12.4 at
 //     -0x1.10019p+0
 #include <initializer_list>
-#include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -36,7 +35,7 @@ struct Fast {
     const V arc = short_arc(select<V>(steep, -((e * e + e) * y + y), ax));
     r = with_sign_of(x, arc + select<V>(steep, all_lanes<V>(pi_2), V{}));
     // Beyond the floats the estimate is 0, which is good enough; at infinity it takes part in 0/0.
-    return ax == std::numeric_limits<double>::infinity();
+    return ax == infinity<double>;
   }
   static void special(double x, double& r) { r = with_sign_of(x, pi_2); }
 };
@@ -103,7 +102,7 @@ struct FloatLow {
     const V even = horner(w, 0.00284988969f, 0.0426915213f, 0.106409341f, 0.199926198f, 1.0f);
     const V odd = horner(w, -0.0160686299f, -0.0750429481f, -0.142036438f, -0.333330721f) * z;
     r = with_sign_of(x, (even + odd) * t + select<V>(steep, all_lanes<V>(pi_2_f), V{}));
-    return ax == std::numeric_limits<float>::infinity();
+    return ax == infinity<float>;
   }
   static void special(float x, float& r) { r = with_sign_of(x, pi_2_f); }
 };
