@@ -22,7 +22,7 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/log1p_tables.h"
-#include "vector_math/exp_log/log_tables.h"
+#include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
 namespace {
@@ -64,10 +64,7 @@ int32_t special_log1p(Real x, Real& r) {
   if (w == 0) return r = -infinity<Real>, EFN_STATUS_SING;
   if (w < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
 
-  constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<Real>)-1;
-  const Real m = from_bits<Real>((bits(w) & fraction) | bits(Real{1}));
-  const Real k =
-      static_cast<Real>(static_cast<int32_t>(bits(w) >> fraction_bits<Real>) - exponent_bias<Real>);
+  const auto [m, k] = decompose(w);
   const auto [rcp, high, low] = look_up<Real>(Scheme::table, bits(m + Scheme::row_addend) & 127);
   const Real m_high = round_by_adding(m, Scheme::cut_addend).value;
   const Real y_high = m_high * rcp - 1, y_low = rcp * (m - m_high), u = y_high + y_low;

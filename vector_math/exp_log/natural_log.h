@@ -1,4 +1,4 @@
-// The natural logarithm inside other functions, where arguments are positive and normal.
+// Logarithms inside other functions, where arguments are positive and normal.
 #pragma once
 
 #include "vector_math/control/two_part.h"
@@ -6,7 +6,24 @@
 
 namespace ozr {
 
-/// x = 2^k m. Row j of the tables of 512 belongs to m.
+/// x = 2^k m,  1 <= m < 2
+template <class V>
+struct Decomposed {
+  V m, k;
+};
+
+/// Adds shift to k.
+template <class V>
+inline Decomposed<V> decompose(V x, RealOf<V> shift = 0) {
+  using Real = RealOf<V>;
+  constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<V>)-1;
+  constexpr Real base = std::is_same_v<Real, double> ? 0x1p52 : 0x1p23;
+  return {
+      from_bits<V>((bits(x) & fraction) | bits(Real{1})),
+      from_bits<V>((bits(x) >> fraction_bits<V>) | bits(base)) - (base + exponent_bias<V> - shift)};
+}
+
+/// The same with the row j of the tables of 512 that belongs to m.
 template <class V>
 struct Binade {
   V m, k;

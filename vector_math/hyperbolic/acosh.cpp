@@ -19,12 +19,11 @@
 namespace ozr {
 namespace {
 
-/// ln x of a positive number by 256 rows; k is counted from the bias.
+/// ln(x 2^shift) by 256 rows.
 template <class V>
-V short_log(V x, double bias) {
+V short_log(V x, double shift = 0) {
   const auto [high, low, inverse] = look_up<V>(ln_rows_256, (bits(x) >> 44) & 255);
-  const V m = from_bits<V>((bits(x) & 0x000FFFFFFFFFFFFF) | bits(1.0));
-  const V k = from_bits<V>((bits(x) >> 52 & 2047) | bits(0x1p52)) - (0x1p52 + bias);
+  const auto [m, k] = decompose(x, shift);
   const V q = m * inverse - 1.0;
   const V p = horner(q, -0.16498680796251519, 0.19999256013385344, -0.24999998479648164,
                      0.33333333331928383, -0.49999999999999523, 1.0) *
@@ -43,14 +42,14 @@ struct Low {
     const V odd = horner(z, -0.00012486504542849131, -0.0009880698767500912, -0.0078918154560905489,
                          -0.11785113019762709);
     const V near = (even + t * odd) * square_root(t);
-    const V far = short_log(x + square_root(x * x - 1.0), 1023);
+    const V far = short_log(x + square_root(x * x - 1.0));
     r = select<V>(x < 1.13001, near, far);
     return outside(x, 1.0, 0x1.FFFFFp511);
   }
   static int32_t special(double x, double& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
     if (x < 1) return r = default_nan<double>, EFN_STATUS_ERRDOM;
-    r = x < infinity<double> ? short_log(x, 1022) : x;
+    r = x < infinity<double> ? short_log(x, 1) : x;
     return EFN_STATUS_OK;
   }
 };
@@ -114,9 +113,9 @@ struct FloatFast {
 
   /// ln(y 2^shift)
   template <class V>
-  static V log(V y, float shift) {
-    const V f = from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000) - 1.0f;
-    const V k = whole_number<V>(bits(y) >> 23) - (127.0f - shift);
+  static V log(V y, float shift = 0) {
+    const auto [m, k] = decompose(y, shift);
+    const V f = m - 1.0f;
     return horner(f, -0.0736413747f, 0.253136694f, -0.486143112f, 0.999595404f) * f + k * ln2;
   }
 
@@ -127,7 +126,7 @@ struct FloatFast {
     const V y = inverse_root_estimate(t), g = t * y;
     const V root = -0.5f * g * (y * g - 3.0f);
     const V near = horner(t, 0.0215848032f, -0.116985172f, 1.41419041f) * root;
-    r = select<V>(near_one, near, log(root + x, 0));
+    r = select<V>(near_one, near, log(root + x));
     return outside(x, 0x1.000002p0f, 0x1.FFFFFEp63f);
   }
   static int32_t special(float x, float& r) {

@@ -74,9 +74,9 @@ struct FloatAsinh {
 struct FloatLow {
   /// ln(y 2^shift)
   template <class V>
-  static V log(V y, float shift) {
-    const V f = from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000) - 1.0f;
-    const V k = whole_number<V>(bits(y) >> 23) - (127.0f - shift);
+  static V log(V y, float shift = 0) {
+    const auto [m, k] = decompose(y, shift);
+    const V f = m - 1.0f;
     return f * horner(f, -0.00836261827f, 0.0435116477f, -0.106942639f, 0.176986828f, -0.244805217f,
                       0.332732171f, -0.49997279f, 0.999999821f) +
            k * ln2;
@@ -87,15 +87,14 @@ struct FloatLow {
     const V small = y * (s * horner(s, 0.00206351536f, -0.010046307f, 0.0240917057f, -0.0428260155f,
                                     0.0747450516f, -0.166654423f)) +
                     y;
-    return select<V>(y <= 1.0f, small, log(square_root(s + 1.0f) + y, 0));
+    return select<V>(y <= 1.0f, small, log(square_root(s + 1.0f) + y));
   }
 };
 
 struct FloatFast {
   template <class V>
-  static V log(V y, float shift) {
-    const V m = from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000);
-    const V k = whole_number<V>(bits(y) >> 23) - (127.0f - shift);
+  static V log(V y, float shift = 0) {
+    const auto [m, k] = decompose(y, shift);
     return horner(m, -0.0743431002f, 0.551397383f, -1.69454777f, 3.03188276f, -1.81438923f) +
            k * ln2;
   }
@@ -103,7 +102,7 @@ struct FloatFast {
   static V asinh(V y) {
     const V s = y * y, u = s + 1.0f;
     const V small = horner(s, -0.011921552f, 0.056370344f, -0.163027272f) * s * y + y;
-    const V far = log(u * inverse_root_estimate(u) + y, 0);
+    const V far = log(u * inverse_root_estimate(u) + y);
     return select<V>(y > 1.20000005f, far, small);
   }
 };

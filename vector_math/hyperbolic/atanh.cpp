@@ -45,8 +45,8 @@ struct Low {
                 t;
     const V small = (b + a) * ax + ax;
 
-    const V k = whole_number<V>(bits(y) >> 52 & 2047) - 1023.0;
-    const V f = from_bits<V>((bits(y) & 0x000FFFFFFFFFFFFF) | bits(1.0)) - 1.0, g = f * f;
+    const auto [m, k] = decompose(y);
+    const V f = m - 1.0, g = f * f;
     const V c = horner(g, 2.7816347028679609e-05, 0.0014889851132156295, 0.010893010612736089,
                        0.028610071766309645, 0.043538265709368008, 0.055411788894960644,
                        0.071425042696063479, 0.099999978671605996, 0.16666666664948476,
@@ -107,23 +107,13 @@ struct FloatAtanh {
   static int32_t special(float x, float& r) { return special_atanh(x, r); }
 };
 
-/// y = 2^k (1 + f).
-template <class V>
-struct FloatParts {
-  V k, f;
-};
-template <class V>
-FloatParts<V> parts_of(V y) {
-  return {whole_number<V>(bits(y) >> 23 & 255) - 127.0f,
-          from_bits<V>((bits(y) & 0x007FFFFF) | 0x3F800000) - 1.0f};
-}
-
 struct FloatFast {
   template <class V>
   static V atanh(V ax) {
     const V t = ax * ax;
     const V small = (0.263935477f * t + 0.327951103f) * t * ax + ax;
-    const auto [k, f] = parts_of<V>((1.0f + ax) * reciprocal_estimate(1.0f - ax));
+    const auto [m, k] = decompose<V>((1.0f + ax) * reciprocal_estimate(1.0f - ax));
+    const V f = m - 1.0f;
     const V large =
         horner(f, 0.0204208214f, -0.0782667622f, 0.15290828f, -0.24844794f, 0.499970585f) * f +
         k * 0.346573591f;
@@ -138,7 +128,8 @@ struct FloatLow {
     const V small =
         horner(t, 0.182304397f, 0.082126461f, 0.146749645f, 0.199777931f, 0.333337396f) * t * ax +
         ax;
-    const auto [k, f] = parts_of<V>((1.0f + ax) / (1.0f - ax));
+    const auto [m, k] = decompose<V>((1.0f + ax) / (1.0f - ax));
+    const V f = m - 1.0f;
     const V large = horner(f, -0.00418130914f, 0.0217558239f, -0.0534713194f, 0.0884934142f,
                            -0.122402608f, 0.166366085f, -0.249986395f, 0.499999911f) *
                         f +
