@@ -62,21 +62,14 @@ struct HighFloatAngle {
     const V numerator = zero_where(last, y) - c * x, denominator = c * y + zero_where(last, x);
     // The quotient in double, as a float and the rest.
     const V estimate = reciprocal_estimate(denominator);
-    const auto quotient = [](auto n, auto d, auto r) {
-      const auto e = 1.0 - d * r;
-      return n * ((r * e + r) * (e * e + 1.0));
-    };
-    constexpr uint64_t float_bits = ~((uint64_t{1} << 29) - 1);
-    const V t = in_double(
-        [&](auto n, auto d, auto r) {
-          const auto q = quotient(n, d, r);
-          return from_bits<decltype(q + 0.0)>(bits(q) & float_bits);
-        },
-        numerator, denominator, estimate);
-    const V t_low = in_double(
-        [&](auto n, auto d, auto r) {
-          const auto q = quotient(n, d, r);
-          return q - from_bits<decltype(q + 0.0)>(bits(q) & float_bits);
+    V t, t_low;
+    in_double(
+        t, t_low,
+        [](auto n, auto d, auto r, auto& high, auto& low) {
+          constexpr uint64_t float_bits = ~((uint64_t{1} << 29) - 1);
+          const auto e = 1.0 - d * r, q = n * ((r * e + r) * (e * e + 1.0));
+          high = from_bits<std::decay_t<decltype(q)>>(bits(q) & float_bits);
+          low = q - high;
         },
         numerator, denominator, estimate);
 

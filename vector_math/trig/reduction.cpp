@@ -133,28 +133,4 @@ Steps512 steps_of_512(double x) {
   return {{r, (high - r) + low}, static_cast<uint32_t>(step.integer) & 511};
 }
 
-SineCosine sine_cosine(double x) {
-  constexpr double part1 = 0.09817477042088285, part2 = 3.798187816439979e-12,
-                   part3 = 1.2639164054974691e-22;  // of pi/32
-  // So small an x is its own sine, read and written as the registers treat subnormal numbers.
-  if (magnitude(x) < 0x1p-252) return {x * 1.0, 1};
-  QuarterTurns turns = {{x, 0}, 0};
-  if (magnitude(x) >= 0x1p17) turns = quarter_turns(x);
-  const Rounded<double> k = nearest_integer(turns.rest.high * 10.185916357881302);
-  const double u = turns.rest.high - k.value * part1, t = u - k.value * part2;
-  const double t_low = (((u - t) - k.value * part2) - k.value * part3) + turns.rest.low;
-
-  const double z = t * t;  // Taylor's series serve up to pi/64
-  const SineTerms<double> terms = {
-      horner(z, one_over(362880.0), -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
-      horner(z, one_over(40320.0), -one_over(720.0), one_over(24.0), -0.5) * z};
-  const uint32_t j = static_cast<uint32_t>(k.integer) + 16 * static_cast<uint32_t>(turns.quarters);
-  // The rows go by pi/64; a cosine is the sine a quarter turn on.
-  const auto sine_from = [&](uint32_t row) {
-    return value_of(
-        sine_beyond<double>(look_up<double>(sine_rows_128, row % 64 * 2), {t, t_low}, terms));
-  };
-  return {sine_from(j), sine_from(j + 16)};
-}
-
 }  // namespace ozr

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 
 #include "ozr_vector_math.h"
 #include "vector_math/control/two_part.h"
@@ -75,23 +74,11 @@ inline SineCosineParts<V> sine_cosine_in_parts(V x) {
   return {{flip_sign(sine.high, bits(x)), flip_sign(sine.low, bits(x))}, sine_from(k.integer + 32)};
 }
 
-/// The answer of a periodic function for NaNs and infinities; false for numbers.
+/// What periodic functions give for infinities and NaNs.
 template <class Real>
-inline bool not_finite(Real x, Real& r, int32_t& status) {
-  if (magnitude(x) <= std::numeric_limits<Real>::max()) return false;
-  status = is_nan(x) ? EFN_STATUS_OK : EFN_STATUS_ERRDOM;
-  r = is_nan(x) ? quieted(x) : default_nan<Real>;
-  return true;
+inline int32_t finish_not_finite(Real x, Real& r) {
+  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+  return r = default_nan<Real>, EFN_STATUS_ERRDOM;
 }
-
-/// sin x and cos x of any finite double to nearly its last place: one way for every element that a
-/// fast path leaves over.
-struct SineCosine {
-  double sine, cosine;
-};
-SineCosine sine_cosine(double x);
-
-/// tan x likewise.
-double tangent(double x);
 
 }  // namespace ozr

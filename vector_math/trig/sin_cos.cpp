@@ -24,6 +24,7 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/reduction.h"
+#include "vector_math/trig/single.h"
 
 namespace ozr {
 namespace {
@@ -41,15 +42,13 @@ struct HalfTurns {
 template <Wave wave, class V, size_t parts>
 HalfTurns<V> half_turns(V x, const RealOf<V> (&pi_parts)[parts]) {
   using Real = RealOf<V>;
-  constexpr bool is_double = std::is_same_v<Real, double>;
   constexpr Real pi_2 = Real(1.5707963267948966), inverse_pi = Real(0.3183098861837907);
-  constexpr Real shifter = is_double ? Real(0x1.8p52) : Real(0x1.8p23);
   const V y = wave == Wave::cosine ? x + pi_2 : magnitude(x);
-  const Rounded<V> n = round_by_adding(y * inverse_pi, shifter);
+  const Rounded<V> n = nearest_integer(y * inverse_pi);
   const V multiple = wave == Wave::cosine ? n.value - Real(0.5) : n.value;
   V rest = wave == Wave::cosine ? x : y;
   for (const Real part : pi_parts) rest = rest - multiple * part;
-  const BitsOf<V> parity = n.integer << (is_double ? 63 : 31);
+  const BitsOf<V> parity = n.integer << (sizeof(Real) * 8 - 1);
   return {rest, wave == Wave::cosine ? parity : parity ^ bits(x), y};
 }
 
@@ -62,8 +61,7 @@ MaskOf<V> too_far(V counted) {
 template <Wave wave, class Real>
 struct Single {
   static int32_t special(Real x, Real& r) {
-    int32_t status = EFN_STATUS_OK;
-    if (not_finite(x, r, status)) return status;
+    if (!is_finite(x)) return finish_not_finite(x, r);
     const auto [sine, cosine] = sine_cosine(x);
     r = static_cast<Real>(wave == Wave::sine ? sine : cosine);
     return EFN_STATUS_OK;
@@ -104,8 +102,7 @@ V by_512_rows(BitsOf<V> j, TwoPart<V> rest) {
 /// Any element of a block that holds a large one.
 template <Wave wave>
 int32_t by_all_bits(double x, double& r) {
-  int32_t status = EFN_STATUS_OK;
-  if (not_finite(x, r, status)) return status;
+  if (!is_finite(x)) return finish_not_finite(x, r);
   const auto [rest, j] = steps_of_512(wave == Wave::cosine ? x : magnitude(x));
   r = by_512_rows<wave, double>(j, rest);
   if (wave == Wave::sine) r = flip_sign(r, bits(x));

@@ -16,6 +16,7 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/reduction.h"
+#include "vector_math/trig/single.h"
 
 namespace ozr {
 namespace {
@@ -24,8 +25,10 @@ namespace {
 template <class Real>
 struct Level {
   static int32_t special(Real x, Real& sine, Real& cosine) {
-    int32_t status = EFN_STATUS_OK;
-    if (not_finite(x, sine, status)) return cosine = sine, status;
+    if (!is_finite(x)) {
+      const int32_t status = finish_not_finite(x, sine);
+      return cosine = sine, status;
+    }
     const auto both = sine_cosine(x);
     sine = static_cast<Real>(both.sine), cosine = static_cast<Real>(both.cosine);
     return EFN_STATUS_OK;
@@ -146,22 +149,16 @@ struct FloatHigh : Level<float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);
-    const auto rest = [](auto k, auto y) {
-      return (k * -1.5707963267923333 + y) - k * 2.5633441515945189e-12;
-    };
-    const V st = in_double(
-        [&](auto k, auto y) {
-          const auto t = rest(k, y);
-          return horner(t * t, -1.9515283190447318e-4, 8.3321607615217657e-3, -0.16666654612881793,
-                        1.0) *
-                 t;
-        },
-        n.value, x);
-    const V ct = in_double(
-        [&](auto k, auto y) {
-          const auto t = rest(k, y);
-          return horner(t * t, 2.4433157058349041e-5, -1.3887316254360454e-3, 0.041666645682975567,
-                        -0.5, 1.0);
+    V st, ct;
+    in_double(
+        st, ct,
+        [](auto k, auto y, auto& sine, auto& cosine) {
+          const auto t = (k * -1.5707963267923333 + y) - k * 2.5633441515945189e-12, z = t * t;
+          sine =
+              horner(z, -1.9515283190447318e-4, 8.3321607615217657e-3, -0.16666654612881793, 1.0) *
+              t;
+          cosine = horner(z, 2.4433157058349041e-5, -1.3887316254360454e-3, 0.041666645682975567,
+                          -0.5, 1.0);
         },
         n.value, x);
     by_quarter(n.integer, st, ct, sine, cosine);

@@ -15,6 +15,7 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/reduction.h"
+#include "vector_math/trig/single.h"
 
 namespace ozr {
 namespace {
@@ -26,9 +27,8 @@ constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00
 template <class Real>
 struct AnyTangent {
   static int32_t special(Real x, Real& r) {
-    int32_t status = EFN_STATUS_OK;
-    if (!not_finite(x, r, status)) r = static_cast<Real>(tangent(x));
-    return status;
+    if (!is_finite(x)) return finish_not_finite(x, r);
+    return r = static_cast<Real>(tangent(x)), EFN_STATUS_OK;
   }
 };
 
