@@ -15,6 +15,7 @@
 #include <cstdio>
 #include <cstring>
 #include <functional>
+#include <initializer_list>
 #include <limits>
 #include <random>
 #include <string>
@@ -88,6 +89,10 @@ template <class Kernel>
 auto second_results(Kernel (&table)[3]) {
   return std::array{second_result(table[0]), second_result(table[1]), second_result(table[2])};
 }
+
+/// A function's name and its levels, as rows of accuracy tests begin.
+#define DOUBLE_LEVELS(F) "d" #F, test::levels(ozr_efn_kernel_d##F##_ttab)
+#define FLOAT_LEVELS(F) "s" #F, test::levels(ozr_efn_kernel_s##F##_ttab)
 
 // ---- Accuracy ----
 
@@ -209,6 +214,23 @@ void check_accuracy(const AccuracyRow<In, Out>& row) {
                 level == 2 ? "2^" : "", level == 2 ? std::log2(worst) : worst,
                 level == 2 ? "" : " ulp", argument.c_str());
     EXPECT_LE(worst, bounds[level]) << row.name << " " << names[level];
+  }
+}
+
+// ---- Results to the last bit ----
+
+/// What stored results were computed with stays.
+template <class T>
+struct ExactCase {
+  void (*function)(int32_t, const T*, T*);
+  T x, expected;
+};
+template <class T>
+void check_exact(std::initializer_list<ExactCase<T>> cases) {
+  for (const auto& test : cases) {
+    T r;
+    test.function(1, &test.x, &r);
+    EXPECT_EQ(r, test.expected) << "at " << describe(test.x) << ", got " << describe(r);
   }
 }
 

@@ -9,9 +9,6 @@ namespace {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr float infinity_f = std::numeric_limits<float>::infinity();
 
-#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
-#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
-
 TEST(ExpLog, Accuracy) {
   const AccuracyRow<double> double_rows[] = {
       {DOUBLE_LEVELS(Exp), reference(expl), {{-708, 709}}, {4, 0.52, 0x1p-28}},
@@ -47,49 +44,34 @@ TEST(ExpLog, Accuracy) {
   for (const auto& row : float_rows) check_accuracy(row);
 }
 
-/// Results to the last bit, for LA, HA and EP: what stored results were computed with stays.
 TEST(ExpLog, Bits) {
-  const struct {
-    void (**table)(int32_t, const double*, double*);
-    double x;
-    uint64_t bits[3];
-  } doubles[] = {
-      {ozr_efn_kernel_dExp_ttab,
-       -20.25,
-       {0x3E1B93DE1E27CA3C, 0x3E1B93DE1E27CA3B, 0x3E1B93DE1F64B046}},
-      {ozr_efn_kernel_dExpm1_ttab,
-       0.6,
-       {0x3FEA4ECC162353DE, 0x3FEA4ECC162353DE, 0x3FEA4ECC1623501F}},
-      {ozr_efn_kernel_dLn_ttab, 0.7, {0xBFD6D3C324E13F50, 0xBFD6D3C324E13F50, 0xBFD6D3C324DF3DCE}},
-      {ozr_efn_kernel_dLog10_ttab,
-       0.7,
-       {0xBFC3D3D3D21CCF04, 0xBFC3D3D3D21CCF04, 0xBFC3D3D3D21B145A}},
-  };
-  for (const auto& test : doubles)
-    for (int level = 0; level < 3; ++level) {
-      double r;
-      test.table[level](1, &test.x, &r);
-      EXPECT_EQ(std::bit_cast<uint64_t>(r), test.bits[level]) << test.x << " " << level;
-    }
-  const struct {
-    void (**table)(int32_t, const float*, float*);
-    float x;
-    uint32_t bits[3];
-  } floats[] = {
-      {ozr_efn_kernel_sExp_ttab, 0.6f, {0x3FE93B30, 0x3FE93B31, 0x3FE93CDA}},
-      {ozr_efn_kernel_sLn_ttab, 0.7f, {0xBEB69E1C, 0xBEB69E1A, 0xBEB6A0E9}},
-  };
-  for (const auto& test : floats)
-    for (int level = 0; level < 3; ++level) {
-      float r;
-      test.table[level](1, &test.x, &r);
-      EXPECT_EQ(std::bit_cast<uint32_t>(r), test.bits[level]) << test.x << " " << level;
-    }
+  check_exact<double>({
+      {_efndExp_50, -20.25, from_bits(0x3E1B93DE1E27CA3Cu)},
+      {_efndExp, -20.25, from_bits(0x3E1B93DE1E27CA3Bu)},
+      {_efndExp_26, -20.25, from_bits(0x3E1B93DE1F64B046u)},
+      {_efndExpm1_50, 0.6, from_bits(0x3FEA4ECC162353DEu)},
+      {_efndExpm1, 0.6, from_bits(0x3FEA4ECC162353DEu)},
+      {_efndExpm1_26, 0.6, from_bits(0x3FEA4ECC1623501Fu)},
+      {_efndLn_50, 0.7, from_bits(0xBFD6D3C324E13F50u)},
+      {_efndLn, 0.7, from_bits(0xBFD6D3C324E13F50u)},
+      {_efndLn_26, 0.7, from_bits(0xBFD6D3C324DF3DCEu)},
+      {_efndLog10_50, 0.7, from_bits(0xBFC3D3D3D21CCF04u)},
+      {_efndLog10, 0.7, from_bits(0xBFC3D3D3D21CCF04u)},
+      {_efndLog10_26, 0.7, from_bits(0xBFC3D3D3D21B145Au)},
+  });
+  check_exact<float>({
+      {_efnsExp_21, 0.6f, from_bits(0x3FE93B30u)},
+      {_efnsExp, 0.6f, from_bits(0x3FE93B31u)},
+      {_efnsExp_11, 0.6f, from_bits(0x3FE93CDAu)},
+      {_efnsLn_21, 0.7f, from_bits(0xBEB69E1Cu)},
+      {_efnsLn, 0.7f, from_bits(0xBEB69E1Au)},
+      {_efnsLn_11, 0.7f, from_bits(0xBEB6A0E9u)},
+  });
 }
 
-const double nan_argument = from_bits(uint64_t{0x7FF8000000001234});
-const double signalling = from_bits(uint64_t{0x7FF0000000001234});
-const double domain_nan = from_bits(uint64_t{0xFFF8000000000000});
+const double nan_argument = from_bits(0x7FF8000000001234u);
+const double signalling = from_bits(0x7FF0000000001234u);
+const double domain_nan = from_bits(0xFFF8000000000000u);
 const float nan_argument_f = from_bits(0x7FC01234u);
 const float signalling_f = from_bits(0x7F801234u);
 const float domain_nan_f = from_bits(0xFFC00000u);

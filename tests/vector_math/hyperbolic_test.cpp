@@ -6,9 +6,6 @@ using namespace test;
 
 namespace {
 
-#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
-#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
-
 TEST(Hyperbolic, Accuracy) {
   const AccuracyRow<double> double_rows[] = {
       {DOUBLE_LEVELS(Cosh), reference(coshl), {{-710, 710}}, {2, 0.8, 1e-10}},
@@ -46,10 +43,7 @@ TEST(Hyperbolic, Accuracy) {
 }
 
 TEST(Hyperbolic, Bits) {
-  const struct {
-    void (*function)(int32_t, const double*, double*);
-    double x, r;
-  } cases[] = {
+  check_exact<double>({
       {_efndAcosh, 1 + 0x1p-52, 2.1073424255447014e-08},
       {_efndAcosh, std::numeric_limits<double>::max(), 710.47586007394398},
       {_efndAcosh_50, std::numeric_limits<double>::max(), 710.47586007394386},
@@ -57,12 +51,7 @@ TEST(Hyperbolic, Bits) {
       {_efndAtanh, 1 - 0x1p-53, 18.714973875118524},
       {_efndTanh, 0.125, 0.12435300177159621},
       {_efndTanh, 19.5, 1},
-  };
-  for (const auto& test : cases) {
-    double r;
-    test.function(1, &test.x, &r);
-    EXPECT_EQ(r, test.r) << test.x;
-  }
+  });
 }
 
 /// The smallest normal arguments are their own results when the mode flushes subnormal numbers.
@@ -83,10 +72,8 @@ constexpr int domain = EFN_STATUS_ERRDOM, pole = EFN_STATUS_SING, overflow = EFN
 
 TEST(Hyperbolic, SpecialDoubles) {
   constexpr double infinity = std::numeric_limits<double>::infinity(), tiny = 5e-324;
-  const double nan = from_bits(uint64_t{0x7FF8000000001234}),
-               all_ones = from_bits(uint64_t{0x7FFFFFFFFFFFFFFF}),
-               default_nan = from_bits(uint64_t{0xFFF8000000000000}),
-               last = from_bits(uint64_t{0x408633CE8FB9F87D}),
+  const double nan = from_bits(0x7FF8000000001234u), all_ones = from_bits(0x7FFFFFFFFFFFFFFFu),
+               default_nan = from_bits(0xFFF8000000000000u), last = from_bits(0x408633CE8FB9F87Du),
                beyond = std::nextafter(last, infinity);
   for (int level = 0; level < 3; ++level) {
     const bool high = level == 1;

@@ -6,9 +6,6 @@ using namespace test;
 
 namespace {
 
-#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
-#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
-
 TEST(InverseTrig, Accuracy) {
   const AccuracyRow<double> double_rows[] = {
       {DOUBLE_LEVELS(Asin), reference(asinl), {{-1, 1}}, {3, 1.2, 0x1p-29}},
@@ -47,30 +44,16 @@ TEST(InverseTrig, Accuracy) {
 }
 
 TEST(InverseTrig, Bits) {
-  const struct {
-    void (*function)(int32_t, const double*, double*);
-    double x, r;
-  } doubles[] = {
-      {_efndAsin, 0.5, from_bits(uint64_t{0x3FE0C152382D7366})},
-      {_efndAsin_50, 0.5, from_bits(uint64_t{0x3FE0C152382D7366})},
+  check_exact<double>({
+      {_efndAsin, 0.5, from_bits(0x3FE0C152382D7366u)},
+      {_efndAsin_50, 0.5, from_bits(0x3FE0C152382D7366u)},
       {_efndAtan_26, 1e-300, 9.999999975964406e-301},
-  };
-  for (const auto& test : doubles) {
-    double r;
-    test.function(1, &test.x, &r);
-    EXPECT_EQ(r, test.r) << test.x;
-  }
-  const struct {
-    void (*function)(int32_t, const float*, float*);
-    uint32_t bits;
-  } arcs_of_half[] = {
-      {_efnsAsin, 0x3F060A92}, {_efnsAsin_21, 0x3F060A92}, {_efnsAsin_11, 0x3F06095A}};
-  for (const auto& test : arcs_of_half) {
-    const float x = 0.5f;
-    float r;
-    test.function(1, &x, &r);
-    EXPECT_EQ(std::bit_cast<uint32_t>(r), test.bits);
-  }
+  });
+  check_exact<float>({
+      {_efnsAsin, 0.5f, from_bits(0x3F060A92u)},
+      {_efnsAsin_21, 0.5f, from_bits(0x3F060A92u)},
+      {_efnsAsin_11, 0.5f, from_bits(0x3F06095Au)},
+  });
   const struct {
     double a, b, r;
   } angles[] = {
@@ -130,7 +113,7 @@ void check_ends(T nan, T default_nan, void (*const (&acos)[3])(int32_t, const T*
 }
 
 TEST(InverseTrig, Ends) {
-  check_ends(from_bits(uint64_t{0x7FF8123400000000}), from_bits(uint64_t{0xFFF8000000000000}),
+  check_ends(from_bits(0x7FF8123400000000u), from_bits(0xFFF8000000000000u),
              ozr_efn_kernel_dAcos_ttab, ozr_efn_kernel_dAsin_ttab, ozr_efn_kernel_dAtan_ttab,
              ozr_efn_kernel_dAtan2_ttab);
   check_ends(from_bits(0x7FC01234u), from_bits(0xFFC00000u), ozr_efn_kernel_sAcos_ttab,

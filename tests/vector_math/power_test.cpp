@@ -6,9 +6,6 @@ using namespace test;
 
 namespace {
 
-#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
-#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
-
 constexpr int domain = EFN_STATUS_ERRDOM, pole = EFN_STATUS_SING;
 
 long double square(long double x) { return x * x; }

@@ -7,9 +7,6 @@ using namespace test;
 
 namespace {
 
-#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
-#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
-
 auto quad(__float128 (*f)(__float128)) {
   return [=](std::array<long double, 1> x, std::array<long double, 1>) {
     return std::array{static_cast<long double>(f(x[0]))};

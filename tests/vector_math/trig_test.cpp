@@ -7,17 +7,14 @@ using namespace test;
 
 namespace {
 
-#define DOUBLE_LEVELS(F) "d" #F, levels(ozr_efn_kernel_d##F##_ttab)
-
-#define FLOAT_LEVELS(F) "s" #F, levels(ozr_efn_kernel_s##F##_ttab)
-
 /// The C library's long double functions are not good enough for the largest arguments.
 long double sine(long double x) { return static_cast<long double>(sinq(x)); }
 long double cosine(long double x) { return static_cast<long double>(cosq(x)); }
-
 long double tangent(long double x) { return static_cast<long double>(tanq(x)); }
 
 TEST(Trig, Accuracy) {
+  const auto sines = first_results(ozr_efn_kernel_dSinCos_ttab);
+  const auto cosines = second_results(ozr_efn_kernel_dSinCos_ttab);
   const AccuracyRow<double> double_rows[] = {
       {DOUBLE_LEVELS(Sin), reference(sine), {{-100, 100}}, {4, 0.6, 1}},
       {DOUBLE_LEVELS(Sin), reference(sine), {{1e-300, 1e308}}, {4, 0.6, 1}},
@@ -25,10 +22,6 @@ TEST(Trig, Accuracy) {
       {DOUBLE_LEVELS(Cos), reference(cosine), {{-100, 100}}, {4, 0.6, 1}},
       {DOUBLE_LEVELS(Cos), reference(cosine), {{1e-300, 1e308}}, {4, 0.6, 1}},
       {DOUBLE_LEVELS(Cos), reference(cosine), {{65530, 65570}}, {4, 0.6, 1}},
-  };
-  const auto sines = first_results(ozr_efn_kernel_dSinCos_ttab);
-  const auto cosines = second_results(ozr_efn_kernel_dSinCos_ttab);
-  const AccuracyRow<double> more[] = {
       {"dSinCos s", sines, reference(sine), {{-100, 100}}, {4, 0.6, 1}},
       {"dSinCos c", cosines, reference(cosine), {{-100, 100}}, {4, 0.6, 1}},
       {"dSinCos s", sines, reference(sine), {{1e-300, 1e308}}, {4, 1, 1}},
@@ -49,9 +42,8 @@ TEST(Trig, Accuracy) {
       {FLOAT_LEVELS(Tan), reference(tangent), {{-100, 100}}, {4, 1, 1}},
       {FLOAT_LEVELS(Tan), reference(tangent), {{1e-30, 1e38}}, {4, 1, 1}},
   };
-  for (const auto& row : float_rows) check_accuracy(row);
-  for (const auto& row : more) check_accuracy(row);
   for (const auto& row : double_rows) check_accuracy(row);
+  for (const auto& row : float_rows) check_accuracy(row);
 }
 
 /// Results to the last bit. Low accuracy takes another way for a whole block that holds a large
@@ -63,13 +55,10 @@ TEST(Trig, Bits) {
     _efndCos_50(16, a.data(), r.data());
     return r[0];
   };
-  EXPECT_EQ(cosine_beside(1, 1), from_bits(uint64_t{0x3FE14A280FB5068B}));
-  EXPECT_EQ(cosine_beside(1, 1e22), from_bits(uint64_t{0x3FE14A280FB5068C}));
+  EXPECT_EQ(cosine_beside(1, 1), from_bits(0x3FE14A280FB5068Bu));
+  EXPECT_EQ(cosine_beside(1, 1e22), from_bits(0x3FE14A280FB5068Cu));
 
-  const struct {
-    void (*function)(int32_t, const double*, double*);
-    double x, r;
-  } doubles[] = {
+  check_exact<double>({
       {_efndCos_50, 1e22, 0.523214785395139},
       {_efndSin_50, 1e22, -0.8522008497671888},
       {_efndSin_50, 1e300, -0.8178819121159085},
@@ -82,28 +71,19 @@ TEST(Trig, Bits) {
       {_efndTan_26, 0.7853981633974483, 0.9999999999779128},
       {_efndTan_50, 1.5707963267948966, 1.633123935319537e16},
       {_efndTan_26, 1.5707963267948966, 1.633123935283468e16},
-  };
-  for (const auto& test : doubles) {
-    double r;
-    test.function(1, &test.x, &r);
-    EXPECT_EQ(r, test.r) << test.x;
-  }
-  const struct {
-    void (*function)(int32_t, const float*, float*);
-    float x;
-    uint32_t bits;
-  } floats[] = {
-      {_efnsCos_11, 0, 0x3F800473},          {_efnsCos_21, 0, 0x3F800000},
-      {_efnsCos_11, 10000, 0xBF73BA2F},      {_efnsCos_21, 10000, 0xBF73C074},
-      {_efnsCos_11, 10000.001f, 0xBF73ACDD}, {_efnsCos_21, 10000.001f, 0xBF73ACDD},
-      {_efnsCos_11, 1, 0x3F0A555F},          {_efnsCos_21, 1, 0x3F0A5140},
-      {_efnsCos_21, 3.4e38f, 0x3F7841CA},    {_efnsTan, 1.5707963705062866f, 0xCBAE8A4A},
-  };
-  for (const auto& test : floats) {
-    float r;
-    test.function(1, &test.x, &r);
-    EXPECT_EQ(std::bit_cast<uint32_t>(r), test.bits) << test.x;
-  }
+  });
+  check_exact<float>({
+      {_efnsCos_11, 0, from_bits(0x3F800473u)},
+      {_efnsCos_21, 0, from_bits(0x3F800000u)},
+      {_efnsCos_11, 10000, from_bits(0xBF73BA2Fu)},
+      {_efnsCos_21, 10000, from_bits(0xBF73C074u)},
+      {_efnsCos_11, 10000.001f, from_bits(0xBF73ACDDu)},
+      {_efnsCos_21, 10000.001f, from_bits(0xBF73ACDDu)},
+      {_efnsCos_11, 1, from_bits(0x3F0A555Fu)},
+      {_efnsCos_21, 1, from_bits(0x3F0A5140u)},
+      {_efnsCos_21, 3.4e38f, from_bits(0x3F7841CAu)},
+      {_efnsTan, 1.5707963705062866f, from_bits(0xCBAE8A4Au)},
+  });
 }
 
 /// The double argument that comes nearest to a multiple of pi/2.
@@ -116,10 +96,17 @@ TEST(Trig, NearestToAQuarterTurn) {
   }
 }
 
-template <class T, class Tables>
-void check_ends(const Tables& tables, T nan, T default_nan) {
+template <class T>
+struct Periodic {
+  const char* name;
+  std::array<VectorCall<T>, 3> levels;
+  bool odd;
+};
+
+template <class T>
+void check_ends(const std::vector<Periodic<T>>& functions, T nan, T default_nan) {
   constexpr T infinity = std::numeric_limits<T>::infinity();
-  for (const auto& [name, levels] : tables)
+  for (const auto& [name, levels, odd] : functions)
     for (const auto& level : levels) {
       check_special_values<T, T>(name, level, T(0.5), T(0),
                                  {{infinity, 0, default_nan, EFN_STATUS_ERRDOM},
@@ -130,7 +117,6 @@ void check_ends(const Tables& tables, T nan, T default_nan) {
       level(1, &nan, &nan, &r);
       EXPECT_TRUE(std::isnan(r));
       EXPECT_EQ(_efnGetErrStatus(), 0);
-      const bool odd = std::string(name).find("os") == std::string::npos;
       const T zero = -T(0), tiny = std::numeric_limits<T>::denorm_min();
       level(1, &zero, &zero, &r);
       EXPECT_EQ(std::signbit(r), odd) << name;
@@ -140,20 +126,18 @@ void check_ends(const Tables& tables, T nan, T default_nan) {
 }
 
 TEST(Trig, Ends) {
-  using Doubles = std::pair<const char*, std::array<VectorCall<double>, 3>>;
-  check_ends(std::vector<Doubles>{{"dSin", levels(ozr_efn_kernel_dSin_ttab)},
-                                  {"dCos", levels(ozr_efn_kernel_dCos_ttab)},
-                                  {"dSinC", first_results(ozr_efn_kernel_dSinCos_ttab)},
-                                  {"dsinCos", second_results(ozr_efn_kernel_dSinCos_ttab)},
-                                  {"dTan", levels(ozr_efn_kernel_dTan_ttab)}},
-             from_bits(uint64_t{0x7FF8000000001234}), from_bits(uint64_t{0xFFF8000000000000}));
-  using Floats = std::pair<const char*, std::array<VectorCall<float>, 3>>;
-  check_ends(std::vector<Floats>{{"sSin", levels(ozr_efn_kernel_sSin_ttab)},
-                                 {"sCos", levels(ozr_efn_kernel_sCos_ttab)},
-                                 {"sSinC", first_results(ozr_efn_kernel_sSinCos_ttab)},
-                                 {"ssinCos", second_results(ozr_efn_kernel_sSinCos_ttab)},
-                                 {"sTan", levels(ozr_efn_kernel_sTan_ttab)}},
-             from_bits(0x7FC01234u), from_bits(0xFFC00000u));
+  check_ends<double>({{DOUBLE_LEVELS(Sin), true},
+                      {DOUBLE_LEVELS(Cos), false},
+                      {"dSinCos s", first_results(ozr_efn_kernel_dSinCos_ttab), true},
+                      {"dSinCos c", second_results(ozr_efn_kernel_dSinCos_ttab), false},
+                      {DOUBLE_LEVELS(Tan), true}},
+                     from_bits(0x7FF8000000001234u), from_bits(0xFFF8000000000000u));
+  check_ends<float>({{FLOAT_LEVELS(Sin), true},
+                     {FLOAT_LEVELS(Cos), false},
+                     {"sSinCos s", first_results(ozr_efn_kernel_sSinCos_ttab), true},
+                     {"sSinCos c", second_results(ozr_efn_kernel_sSinCos_ttab), false},
+                     {FLOAT_LEVELS(Tan), true}},
+                    from_bits(0x7FC01234u), from_bits(0xFFC00000u));
 }
 
 }  // namespace
