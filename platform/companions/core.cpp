@@ -39,8 +39,5 @@ OZR_FORWARD(ozr_lapack_, potri, , POTRI, (Length), (uplo, n, a, lda, info, 1))
 OZR_FORWARD(ozr_lapack_, spevd, , SPEVD, (Length, Length),
             (jobz, uplo, n, ap, w, z, ldz, work, lwork, iwork, liwork, info, 1, 1))
 
-#define SYMM(T)                                                                         \
-  (Text side, Text uplo, Integer m, Integer n, const T* alpha, const T* a, Integer lda, \
-   const T* b, Integer ldb, const T* beta, T* c, Integer ldc)
 OZR_FORWARD(ozr_blas_cbwr_, symm, , SYMM, (Length, Length),
             (side, uplo, m, n, alpha, a, lda, b, ldb, beta, c, ldc, 1, 1))

@@ -3,14 +3,8 @@
 
 extern "C" OZR_EXPORT int32_t dll_cpu_version() { return 0; }
 
-#define TRMM(T)                                                                                    \
-  (Text side, Text uplo, Text transa, Text diag, Integer m, Integer n, const T* alpha, const T* a, \
-   Integer lda, T* b, Integer ldb)
 OZR_FORWARD(ozr_blas_, trmm, _0, TRMM, (Length, Length, Length, Length),
             (side, uplo, transa, diag, m, n, alpha, a, lda, b, ldb, 1, 1, 1, 1))
 
-#define SYMM(T)                                                                         \
-  (Text side, Text uplo, Integer m, Integer n, const T* alpha, const T* a, Integer lda, \
-   const T* b, Integer ldb, const T* beta, T* c, Integer ldc)
 OZR_FORWARD(ozr_blas_, symm, _0, SYMM, (Length, Length),
             (side, uplo, m, n, alpha, a, lda, b, ldb, beta, c, ldc, 1, 1))

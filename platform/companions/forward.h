@@ -36,3 +36,11 @@ inline std::unique_lock<std::mutex> take_turn() {
 using Text = const char*;
 using Integer = const int64_t*;
 using Length = size_t;
+
+// Parameters of the multiplies that stand in two libraries.
+#define SYMM(T)                                                                         \
+  (Text side, Text uplo, Integer m, Integer n, const T* alpha, const T* a, Integer lda, \
+   const T* b, Integer ldb, const T* beta, T* c, Integer ldc)
+#define TRMM(T)                                                                                    \
+  (Text side, Text uplo, Text transa, Text diag, Integer m, Integer n, const T* alpha, const T* a, \
+   Integer lda, T* b, Integer ldb)

@@ -23,9 +23,6 @@ OZR_FORWARD(ozr_blas_, gemm, , GEMM, (Length, Length),
 OZR_FORWARD(ozr_blas_, gemv, , GEMV, (Length),
             (trans, m, n, alpha, a, lda, x, incx, beta, y, incy, 1))
 
-#define TRMM(T)                                                                                    \
-  (Text side, Text uplo, Text transa, Text diag, Integer m, Integer n, const T* alpha, const T* a, \
-   Integer lda, T* b, Integer ldb)
 OZR_FORWARD(ozr_blas_, trmm, , TRMM, (Length, Length, Length, Length),
             (side, uplo, transa, diag, m, n, alpha, a, lda, b, ldb, 1, 1, 1, 1))
 
