@@ -16,7 +16,7 @@ static bool is_partition_hint(int64_t hint) {
 }
 template <class Address>
 static void release(Address*& addresses, int64_t& slots) {
-  if (addresses != nullptr) ozr_serv_deallocate(addresses);
+  release(addresses);
   addresses = nullptr, slots = 0;
 }
 
@@ -26,9 +26,7 @@ template <class Address, class T>
 static int32_t replace(Address*& addresses, int64_t& slots, int64_t count, int64_t given, T* first,
                        int64_t stride) {
   release(addresses, slots);
-  int64_t bytes = 0;
-  if (__builtin_mul_overflow(count, int64_t{sizeof(Address)}, &bytes)) return DF_NO_MEMORY;
-  addresses = static_cast<Address*>(ozr_serv_allocate(bytes, 128));
+  addresses = allocate<Address>(count);
   if (addresses == nullptr) return DF_NO_MEMORY;
   for (int64_t k = 0; k < count; ++k) addresses[k] = k < given ? first + k * stride : nullptr;
   slots = count;
@@ -69,7 +67,7 @@ static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xh
   if (!is_layout(yhint)) return DF_BAD_YHINT;
 
   // From here on the handle keeps what was built, for the caller to delete.
-  auto* const task = static_cast<DFTask1D*>(ozr_serv_allocate(sizeof(DFTask1D), 128));
+  auto* const task = allocate<DFTask1D>();
   *handle = task;
   if (task == nullptr) return DF_NO_MEMORY;
   *task = DFTask1D{};
@@ -79,7 +77,7 @@ static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xh
   task->kind = data_fitting_kind;
   task->precision = sizeof(T) == sizeof(double);
   task->dimension = 1;
-  task->bins = static_cast<DFCellBins*>(ozr_serv_allocate(sizeof(DFCellBins), 128));
+  task->bins = allocate<DFCellBins>();
   if (task->bins == nullptr) return DF_NO_MEMORY;
   // A partition that is uniform now may be searched as a general one later: the search takes no
   // harm from bins that do not fit, as long as they hold something.
@@ -203,8 +201,8 @@ static int32_t delete_task(DFTask1D** handle) {
   DFTask1D* const task = *handle;
   release(task->y, task->y_slots);
   release(task->scoeff, task->scoeff_slots);
-  if (task->bins != nullptr) ozr_serv_deallocate(task->bins);
-  ozr_serv_deallocate(task);
+  release(task->bins);
+  release(task);
   *handle = nullptr;
   return DF_OK;
 }

@@ -83,19 +83,25 @@ struct Binding<Result(Arguments...), find> {
 template <class Routine, void* (*find)()>
 inline constexpr auto& bound = Binding<Routine, find>::call;
 
-}  // namespace ozr
-
 // ---- Memory ----
 
-// The callers pass an alignment of 128; null means that there is no memory.
-inline constexpr auto& ozr_serv_allocate =
-    ozr::bound<void*(int64_t bytes, int32_t alignment), ozr::core_entry<"ozr_serv_allocate">>;
-inline constexpr auto& ozr_serv_deallocate =
-    ozr::bound<void(void* block), ozr::core_entry<"ozr_serv_deallocate">>;
+/// Memory on a border of 128 bytes; null when there is none.
+inline void* allocate_bytes(int64_t bytes) {
+  return bound<void*(int64_t bytes, int32_t alignment), core_entry<"ozr_serv_allocate">>(bytes,
+                                                                                         128);
+}
+template <class T>
+T* allocate(int64_t count = 1) {
+  int64_t bytes = 0;
+  if (count < 0 || __builtin_mul_overflow(count, int64_t{sizeof(T)}, &bytes)) return nullptr;
+  return static_cast<T*>(allocate_bytes(bytes));
+}
+
+inline void release(void* block) {
+  if (block != nullptr) bound<void(void* block), core_entry<"ozr_serv_deallocate">>(block);
+}
 
 // ---- Linear algebra ----
-
-namespace ozr {
 
 /// The routines of BLAS and LAPACK by precision, as LinearAlgebra<T>::gemm(...). All take their
 /// arguments by address, and matrices by columns. Failures are told by info.

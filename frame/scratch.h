@@ -19,13 +19,11 @@ class Scratch {
   /// Takes room for count elements in place of what was held; false when there is no memory.
   bool allocate(int64_t count) {
     release();
-    int64_t bytes = 0;
-    if (count < 0 || __builtin_mul_overflow(count, int64_t{sizeof(T)}, &bytes)) return false;
-    data_ = static_cast<T*>(ozr_serv_allocate(bytes, 128));
+    data_ = ozr::allocate<T>(count);
     return data_ != nullptr;
   }
   void release() {
-    if (data_ != nullptr) ozr_serv_deallocate(data_);
+    ozr::release(data_);
     data_ = nullptr;
   }
 

@@ -31,7 +31,7 @@ enum ChunkId : uint32_t {
 
 /// A cleared block for a chunk; null without memory.
 inline void* new_chunk_data(uint32_t size) {
-  void* data = ozr_serv_allocate(size, 128);
+  void* data = allocate_bytes(size);
   return data == nullptr ? nullptr : std::memset(data, 0, size);
 }
 
@@ -40,7 +40,7 @@ inline int32_t add_chunk(rsgStreamState* stream, ChunkId id, const uint64_t* key
                          uint32_t size) {
   if (data == nullptr) return -4;
   const int32_t status = __rsgAddChunk(stream, id, key, data, size);
-  if (status < 0) ozr_serv_deallocate(data);
+  if (status < 0) release(data);
   return status;
 }
 
@@ -66,7 +66,7 @@ inline int32_t renew_chunk(rsgStreamState* stream, ChunkId id, uint32_t size, vo
   data = new_chunk_data(size);
   rsgChunk* chunk = find_private_chunk(stream, id);
   if (data == nullptr || chunk == nullptr) return add_chunk(stream, id, nullptr, data, size);
-  ozr_serv_deallocate(chunk->data);
+  release(chunk->data);
   chunk->data = data;
   chunk->size = size;
   return 0;

@@ -6,7 +6,7 @@
 
 int32_t ozr::add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
                        uint32_t size, Origin origin) {
-  auto* chunk = static_cast<rsgChunk*>(ozr_serv_allocate(sizeof(rsgChunk), 128));
+  auto* chunk = allocate<rsgChunk>();
   if (chunk == nullptr) return -4;
   *chunk = {id, size, data, stream->chunks, 0, 0};
   if (key != nullptr) {
@@ -38,19 +38,19 @@ uint32_t __rsgGetNumChunks(const rsgStreamState* stream) {
 void __rsgDeleteChunks(rsgStreamState* stream) {
   while (rsgChunk* chunk = stream->chunks) {
     stream->chunks = chunk->next;
-    if (!ozr::drop_reference(*chunk) && chunk->data != nullptr) ozr_serv_deallocate(chunk->data);
-    ozr_serv_deallocate(chunk);
+    if (!ozr::drop_reference(*chunk)) ozr::release(chunk->data);
+    ozr::release(chunk);
   }
 }
 
 int32_t __rsgCopyChunks(rsgStreamState* destination, const rsgStreamState* source) {
   for (const rsgChunk* chunk = source->chunks; chunk != nullptr; chunk = chunk->next) {
-    auto* copy = static_cast<rsgChunk*>(ozr_serv_allocate(sizeof(rsgChunk), 128));
+    auto* copy = ozr::allocate<rsgChunk>();
     if (copy != nullptr) {
       *copy = *chunk;
       if (!ozr::add_reference(*chunk)) {
         copy->key0 = copy->key1 = 0;
-        copy->data = ozr_serv_allocate(chunk->size, 128);
+        copy->data = ozr::allocate_bytes(chunk->size);
         if (copy->data != nullptr) std::memcpy(copy->data, chunk->data, chunk->size);
       }
       copy->next = destination->chunks;

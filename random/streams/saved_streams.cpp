@@ -103,14 +103,14 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   if (version > 1) return in_file.short_read;
   if ((version == 1 && !medium.read(key)) || !medium.read(size) || size > medium.left)
     return medium.statuses.short_read;
-  void* data = ozr_serv_allocate(size > 0 ? size : 1, 128);
+  void* data = allocate_bytes(size);
   if (data == nullptr) return -4;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;
   if (status == 0 && !is_set_up(id))
     status = add_chunk(stream, id, is_written(id) ? nullptr : key, data, size, Origin::file);
   // Shared data of the same key and content have taken the place of these.
   const bool taken = status == 0 && !is_set_up(id) && stream->chunks->data == data;
-  if (!taken) ozr_serv_deallocate(data);
+  if (!taken) release(data);
   return status;
 }
 
@@ -167,7 +167,7 @@ template <class Use>
 int32_t with_file(const char* name, int32_t length, const char* mode, Use use) {
   char* copy = nullptr;
   if (length >= 0) {
-    copy = static_cast<char*>(ozr_serv_allocate(int64_t{length} + 1, 128));
+    copy = allocate<char>(int64_t{length} + 1);
     if (copy == nullptr) return -4;
     std::memcpy(copy, name, static_cast<size_t>(length));
     copy[length] = 0;
@@ -178,7 +178,7 @@ int32_t with_file(const char* name, int32_t length, const char* mode, Use use) {
     status = use(file);
     if (std::fclose(file) != 0) status = -1100;
   }
-  if (copy != nullptr) ozr_serv_deallocate(copy);
+  release(copy);
   return status;
 }
 

@@ -49,7 +49,7 @@ rsgGlobRODataEntry* append(uint64_t key0, uint64_t key1, void* data, uint64_t si
 
 void drop(rsgGlobRODataEntry& entry) {
   if (--entry.refCount != 0) return;
-  if (entry.data != nullptr) ozr_serv_deallocate(entry.data);
+  release(entry.data);
   --table.count;
   entry = table.entries[table.count];
   table.sizes[&entry - table.entries] = table.sizes[table.count];

@@ -12,7 +12,7 @@ int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* ta
   if (status < 0) return status;
   // Cleared, since everything in a record is saved with it.
   const auto size = static_cast<size_t>(table[row].stateSize);
-  *stream = static_cast<rsgStreamState*>(ozr_serv_allocate(size, 128));
+  *stream = static_cast<rsgStreamState*>(ozr::allocate_bytes(size));
   if (*stream == nullptr) return -4;
   std::memset(static_cast<void*>(*stream), 0, size);
   (*stream)->brngId = id;
@@ -61,7 +61,7 @@ int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source
 
 int32_t __rsgDeleteStream(rsgStreamState** stream) {
   __rsgDeleteChunks(*stream);
-  ozr_serv_deallocate(*stream);
+  ozr::release(*stream);
   *stream = nullptr;
   return 0;
 }

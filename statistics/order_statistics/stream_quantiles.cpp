@@ -54,7 +54,7 @@ static bool open_sub_stream(StreamState& state) {
   if (block > most_in_memory ||
       __builtin_mul_overflow(Summary<T>::bytes(shape), state.active, &bytes))
     return false;
-  const auto summaries = static_cast<char*>(ozr_serv_allocate(bytes, 128));
+  const auto summaries = allocate<char>(bytes);
   if (summaries == nullptr) return false;
   state.sub_streams[state.sub_stream_count++] = {length, 0, shape, Summary<T>::bytes(shape),
                                                  summaries};
@@ -125,7 +125,7 @@ static void estimate(const StreamState& state, const T* orders, int64_t order_co
 
 static StreamState* create_state(const rsgSSTask& task, int64_t p, double accuracy) {
   const int64_t bytes = int64_t{sizeof(StreamState)} + p * int64_t{sizeof(int64_t)};
-  const auto state = static_cast<StreamState*>(ozr_serv_allocate(bytes, 128));
+  const auto state = static_cast<StreamState*>(allocate_bytes(bytes));
   if (state == nullptr) return nullptr;
   *state = {p, 0, accuracy};
   state->places = reinterpret_cast<int64_t*>(state + 1);
@@ -136,9 +136,8 @@ static StreamState* create_state(const rsgSSTask& task, int64_t p, double accura
 static void free_state(rsgSSTask* task) {
   if (task == nullptr || task->stream_state == nullptr) return;
   const auto state = static_cast<StreamState*>(task->stream_state);
-  for (int64_t k = 0; k < state->sub_stream_count; ++k)
-    ozr_serv_deallocate(state->sub_streams[k].summaries);
-  ozr_serv_deallocate(state);
+  for (int64_t k = 0; k < state->sub_stream_count; ++k) release(state->sub_streams[k].summaries);
+  release(state);
   task->stream_state = nullptr;
 }
 

@@ -78,7 +78,7 @@ static int32_t create_task(rsgSSTask** handle, const void* variables, const void
     if (status == RSG_SS_OK && count_at(task, observations) < 1) status = RSG_SS_NO_OBSERVATIONS;
   }
   if (status != RSG_SS_OK) return status;
-  *handle = static_cast<rsgSSTask*>(ozr_serv_allocate(sizeof(rsgSSTask), 128));
+  *handle = allocate<rsgSSTask>();
   if (*handle == nullptr) return RSG_SS_NO_MEMORY;
   **handle = task;
   return RSG_SS_OK;
@@ -88,7 +88,7 @@ static int32_t delete_task(rsgSSTask** handle) {
   if (handle == nullptr || *handle == nullptr) return RSG_SS_NO_TASK;
   rsgSSTask* const task = *handle;
   if (task->cleanup_count > 0) task->cleanup(task);
-  ozr_serv_deallocate(task);
+  release(task);
   *handle = nullptr;
   return RSG_SS_OK;
 }

@@ -147,7 +147,7 @@ TEST(SavedStreams, SurviveDamage) {
     draw(stream, 30);
     int32_t numbers[10];
     _rsgiRngHypergeometric(0, stream, 10, numbers, 1000, 100, 300);
-    void* data = ozr_serv_allocate(40, 128);
+    void* data = ozr::allocate_bytes(40);
     std::memset(data, 1, 40);
     const uint64_t key[2] = {4, static_cast<uint64_t>(id)};
     __rsgAddChunk(stream, 20, key, data, 40);
@@ -189,7 +189,7 @@ TEST(SavedStreams, RefuseWhatTheHeaderCannotTell) {
   // Nothing is read from chunks that are too large together.
   const Stream heavy(0x100000);
   for (uint32_t id = 20; id < 23; ++id)
-    __rsgAddChunk(heavy, id, nullptr, ozr_serv_allocate(1, 128), 1500000000);
+    __rsgAddChunk(heavy, id, nullptr, ozr::allocate_bytes(1), 1500000000);
   EXPECT_LT(__rsgGetStreamSize(heavy), 0);
   EXPECT_EQ(__rsgSaveStreamM(heavy, memory), -1200);
 }

@@ -14,7 +14,7 @@ using test::Stream;
 constexpr int32_t sobol = 0x600000, niederreiter = 0x700000;
 
 void* block(size_t size, char fill) {
-  void* data = ozr_serv_allocate(static_cast<int64_t>(size), 128);
+  void* data = ozr::allocate_bytes(static_cast<int64_t>(size));
   std::memset(data, fill, size);
   return data;
 }
@@ -107,7 +107,7 @@ TEST(Chunks, CopyPrivateDataAndShareTheOthers) {
     void* again = block(100, 4);
     ASSERT_EQ(__rsgAddChunk(copy, 21, key, again, 100), 0);
     EXPECT_EQ(__rsgSearchChunk(copy, 21), shared);
-    ozr_serv_deallocate(again);
+    ozr::release(again);
     void* longer = block(200, 2);
     ASSERT_EQ(__rsgAddChunk(copy, 22, key, longer, 200), 0);
     EXPECT_EQ(__rsgSearchChunk(copy, 22), longer);
@@ -154,7 +154,7 @@ TEST(Chunks, AreSharedBetweenThreads) {
       Stream stream(sobol);
       void* data = block(64, 5);
       __rsgAddChunk(stream, 9, key, data, 64);
-      if (__rsgSearchChunk(stream, 9) != data) ozr_serv_deallocate(data);
+      if (__rsgSearchChunk(stream, 9) != data) ozr::release(data);
       const Stream copy = stream.copy();
       stream = Stream(sobol);
       if (*static_cast<char*>(__rsgSearchChunk(copy, 9)) != 5) std::abort();
