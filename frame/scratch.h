@@ -14,17 +14,13 @@ class Scratch {
   explicit Scratch(int64_t count) { allocate(count); }
   Scratch(const Scratch&) = delete;
   Scratch& operator=(const Scratch&) = delete;
-  ~Scratch() { release(); }
+  ~Scratch() { release(data_); }
 
   /// Takes room for count elements in place of what was held; false when there is no memory.
   bool allocate(int64_t count) {
-    release();
+    release(data_);
     data_ = ozr::allocate<T>(count);
     return data_ != nullptr;
-  }
-  void release() {
-    ozr::release(data_);
-    data_ = nullptr;
   }
 
   explicit operator bool() const { return data_ != nullptr; }

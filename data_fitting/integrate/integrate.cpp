@@ -1,6 +1,5 @@
 // Integrals of a task's splines between any limits.
 #include "data_fitting/integrate/integration.h"
-#include "frame/scratch.h"
 
 namespace ozr {
 namespace {
@@ -30,37 +29,6 @@ int32_t integrate_blocks(const Integration<T>& in, int64_t first, int64_t end, T
   return status;
 }
 
-/// The span between the breakpoints around which, as the data hints say, the limits gather. It pays
-/// from four pieces on.
-template <class T>
-Span<T> span_between(const DFTask1D& task, const T* left_hint, const T* right_hint) {
-  if (left_hint == nullptr || right_hint == nullptr || left_hint[1] != 1 || right_hint[1] != 1)
-    return {};
-  const T low = smaller(left_hint[4], right_hint[4]), high = larger(left_hint[4], right_hint[4]);
-  if (!(low >= 0 && high <= static_cast<T>(task.nx) && high - low > 3)) return {};
-  const int64_t first = low > 1 ? static_cast<int64_t>(low) : 2;
-  const int64_t end = std::min(static_cast<int64_t>(high), task.nx - 2) - 1;
-  return end - first > 2 ? Span<T>{first, end} : Span<T>{};
-}
-
-template <class T>
-void sum_span(const Integration<T>& in, T* sums) {
-  const Span<T>& span = in.span;
-  with_polynomials<false>(in, [&](auto pieces) {
-    const auto sum = [&](int64_t first, int64_t end) {
-      return add_integral<Run::plain>(pieces, T(0), pieces.cells.breakpoint(first), first,
-                                      pieces.cells.breakpoint(end), end);
-    };
-    for (int64_t f = 0; f < in.functions; ++f) {
-      pieces.choose(f);
-      const T inner = sum(span.first, span.end);
-      sums[2 * f] = inner;
-      sums[2 * f + 1] = sum(span.first - 1, span.first) + sum(span.end, span.end + 1) + inner;
-    }
-    return DF_OK;
-  });
-}
-
 template <class T>
 int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint, const T* rlim,
                   int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r, int64_t rhint,
@@ -85,27 +53,21 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
   n = std::max<int64_t>(n, 0);
   const int64_t functions = std::max<int64_t>(task->ny, 0);
   const bool by_function = rhint == DF_BY_FUNCTION || rhint == DF_SEPARATE_ARRAYS;
-  Integration<T> in = {.task = view,
-                       .kind = kind,
-                       .functions = functions,
-                       .limits = {Sites<T>(n, llim, (llimhint & DF_UNIFORM_SITES) != 0),
-                                  Sites<T>(n, rlim, (rlimhint & DF_UNIFORM_SITES) != 0)},
-                       .searches = {*lsearch, *rsearch},
-                       .r = r,
-                       .pair_stride = by_function ? 1 : functions,
-                       .function_stride = by_function ? n : 1,
-                       .user = user};
-
-  NearScratch<T, 32> span_sums;
-  if (in.has_polynomials() && !user.any()) {
-    in.span = span_between(*task, ldatahint, rdatahint);
-    if (in.span.end > 0) {
-      T* const sums = span_sums.take(2 * functions);
-      if (sums == nullptr) return DF_NO_MEMORY;
-      sum_span(in, sums);
-      in.span.sums = sums;
-    }
-  }
+  Span<T> span;
+  if (has_polynomials(kind) && !user.any() &&
+      !span.prepare(view, kind, functions, ldatahint, rdatahint))
+    return DF_NO_MEMORY;
+  const Integration<T> in = {.task = view,
+                             .kind = kind,
+                             .functions = functions,
+                             .limits = {Sites<T>(n, llim, (llimhint & DF_UNIFORM_SITES) != 0),
+                                        Sites<T>(n, rlim, (rlimhint & DF_UNIFORM_SITES) != 0)},
+                             .searches = {*lsearch, *rsearch},
+                             .r = r,
+                             .pair_stride = by_function ? 1 : functions,
+                             .function_stride = by_function ? n : 1,
+                             .user = user,
+                             .span = span};
 
   const int64_t threads = offered_threads(*threader);
   NearScratch<T, 2048> scratch;

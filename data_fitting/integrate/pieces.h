@@ -6,7 +6,7 @@
 // rounded after every piece.
 #pragma once
 
-#include "data_fitting/task_view.h"
+#include "data_fitting/evaluation.h"
 #include "vector_math/control/packs.h"
 
 namespace ozr {
@@ -216,5 +216,35 @@ class Steps {
   const TaskView<T>& task_;
   FunctionValues<T> values_ = {};
 };
+
+inline bool has_polynomials(SplineKind kind) {
+  return !uses_values(kind) && kind != SplineKind::quadratic_with_knots;
+}
+
+/// Calls use with the pieces of the task's spline.
+template <bool user, class T, class Use>
+void with_polynomials(const TaskView<T>& task, SplineKind kind, Use use) {
+  with_cells(task, [&]<class Cells>(const Cells& cells) {
+    switch (kind) {
+      case SplineKind::linear:
+        return use(Polynomials<T, Cells, 2, user>(task, cells));
+      case SplineKind::quadratic:
+        return use(Polynomials<T, Cells, 3, user>(task, cells));
+      case SplineKind::cubic:
+        return use(Polynomials<T, Cells, 4, user>(task, cells));
+      default:
+        return use(Polynomials<T, Cells, 0, user>(task, cells));
+    }
+  });
+}
+template <bool user, class T, class Use>
+void with_pieces(const TaskView<T>& task, SplineKind kind, Use use) {
+  if (has_polynomials(kind)) return with_polynomials<user>(task, kind, use);
+  with_cells(task, [&]<class Cells>(const Cells& cells) {
+    if (kind == SplineKind::quadratic_with_knots)
+      return use(KnotPieces<T, Cells, user>(task, cells));
+    return use(Steps<T, Cells, user>(task, cells, kind == SplineKind::steps_from_left));
+  });
+}
 
 }  // namespace ozr

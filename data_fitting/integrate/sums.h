@@ -1,0 +1,122 @@
+// Integrals over runs of pieces: the parts at the two limits and the whole pieces between.
+//
+// Where data hints say that the left limits gather around one breakpoint and the right ones around
+// another, the pieces between these are summed only once. The integral from a to b is then that sum
+// with some pieces more or less at either end.
+#pragma once
+
+#include <cstdlib>
+
+#include "data_fitting/integrate/pieces.h"
+#include "frame/scratch.h"
+
+namespace ozr {
+
+/// Adds `count` whole pieces to the value: the first one and those above it or, with a step of -1,
+/// below it.
+template <Sums sums, class T, class Pieces>
+T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_t step = 1) {
+  int64_t i = 0;
+  if (sums.count > 1 && count >= sums.group) {
+    T part[sums.count] = {value};
+    for (; i + sums.group <= count; i += sums.group)
+      for (int k = 0; k < sums.group; ++k) {
+        T& sum = part[k % sums.count];
+        const int64_t p = first + (i + k) * step;
+        sum = sums.count == 2 && k == 0 ? pieces.add_whole(sum, p)
+                                        : static_cast<T>(sum + pieces.whole(p));
+      }
+    for (int half = sums.count / 2; half > 0; half /= 2)
+      for (int k = 0; k < half; ++k) part[k] += part[k + half];
+    value = part[0];
+  }
+  for (; i < count; ++i) value = pieces.add_whole(value, first + i * step);
+  return value;
+}
+
+/// Adds the integral from a in piece pa to b in piece pb. A piece below pa belongs to a limit that
+/// is no number, or was found by a search that went wrong.
+template <Run run, class T, class Pieces>
+T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) {
+  if (pa >= pb) return value + pieces.between(pa, a, b);
+  value += pieces.to_end(pa, a);
+  value = add_pieces<Pieces::sums(run)>(pieces, value, pa + 1, pb - pa - 1);
+  return static_cast<T>(value + pieces.from_start(pb, b));
+}
+
+/// The pieces from `first` to before `end`, and their sums.
+template <class T>
+class Span {
+ public:
+  /// Finds the span between the breakpoints of both hints and sums it for every function. False
+  /// when there is no memory.
+  bool prepare(const TaskView<T>& task, SplineKind kind, int64_t functions, const T* left_hint,
+               const T* right_hint) {
+    if (!find(task.nx, left_hint, right_hint)) return true;
+    sums_ = memory_.take(functions);
+    if (sums_ == nullptr) return false;
+    with_polynomials<false>(task, kind, [&](auto pieces) {
+      const auto sum = [&](int64_t first, int64_t end) {
+        return add_integral<Run::plain>(pieces, T(0), pieces.cells.breakpoint(first), first,
+                                        pieces.cells.breakpoint(end), end);
+      };
+      for (int64_t f = 0; f < functions; ++f) {
+        pieces.choose(f);
+        const T inner = sum(first_, end_);
+        sums_[f] = {inner, sum(first_ - 1, first_) + sum(end_, end_ + 1) + inner};
+      }
+    });
+    return true;
+  }
+  bool empty() const { return sums_ == nullptr; }
+
+  /// The integral of function f from a in piece pa to b in piece pb.
+  template <class Pieces>
+  T integral(const Pieces& pieces, int64_t f, T a, int64_t pa, T b, int64_t pb) const;
+
+ private:
+  struct FunctionSums {
+    T inner, outer;  // of the span, and with one more piece at each end
+  };
+
+  /// It pays from four pieces on.
+  bool find(int64_t nx, const T* left_hint, const T* right_hint) {
+    if (left_hint == nullptr || right_hint == nullptr || left_hint[1] != 1 || right_hint[1] != 1)
+      return false;
+    const T low = smaller(left_hint[4], right_hint[4]), high = larger(left_hint[4], right_hint[4]);
+    if (!(low >= 0 && high <= static_cast<T>(nx) && high - low > 3)) return false;
+    first_ = low > 1 ? static_cast<int64_t>(low) : 2;
+    end_ = std::min(static_cast<int64_t>(high), nx - 2) - 1;
+    return end_ - first_ > 2;
+  }
+
+  int64_t first_ = 0, end_ = 0;
+  FunctionSums* sums_ = nullptr;
+  NearScratch<FunctionSums, 16> memory_;
+};
+
+template <class T>
+template <class Pieces>
+T Span<T>::integral(const Pieces& pieces, int64_t f, T a, int64_t pa, T b, int64_t pb) const {
+  const auto [inner, outer] = sums_[f];
+  constexpr Sums order = Pieces::sums(Run::around_span);
+  const auto [first, end] = std::pair(first_, end_);
+  if (pa >= pb) return pieces.between(pa, a, b);
+  if (pa < first - 1 && pb > end) {
+    const T before = add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 2);
+    return add_pieces<order>(pieces, before + outer, end + 1, pb - end - 1) +
+           pieces.from_start(pb, b);
+  }
+  const bool covers = pa < first && pb >= end;
+  if (!covers && std::abs(pa - first) + std::abs(pb - end) > end - first)
+    return add_integral<Run::beside_span>(pieces, T(0), a, pa, b, pb);
+
+  const T before =
+      pa < first ? add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 1)
+                 : 0 - add_pieces<order>(pieces, pieces.from_start(pa, a), pa - 1, pa - first, -1);
+  const T value = before + inner;
+  if (pb >= end) return add_pieces<order>(pieces, value, end, pb - end) + pieces.from_start(pb, b);
+  return value - add_pieces<order>(pieces, T(0), end - 1, end - pb - 1, -1) - pieces.to_end(pb, b);
+}
+
+}  // namespace ozr
