@@ -71,6 +71,7 @@ static void add(int64_t p, Moments<T>& a, const Moments<T>& b) {
 template <class T>
 struct Slices {
   const Accumulation<T>& task;
+  T* given_mean;  // or null
   int64_t threads;
   Moments<T>* parts;  // the moments of each thread
   T* memory;
@@ -78,15 +79,13 @@ struct Slices {
   int64_t block_rows;  // of a matrix multiply
 };
 
-/// Adds sum w (x - s)(x - s)^T over some observations to the cross-products. The point s stands at
-/// the head of the run's working memory, copies of the distances follow.
+/// Adds sum w (x - s)(x - s)^T over some observations to the cross-products. `centred` has room for
+/// copies of the distances, without and with their weights.
 template <class T>
-static void add_products(const Observations<T>& data, int64_t first, int64_t rows,
-                         const Moments<T>& run) {
+static void add_products(const Observations<T>& data, int64_t first, int64_t rows, const T* s,
+                         T* centred, T* cross) {
   const int64_t p = data.variables;
   const bool by_observation = data.by_observation();
-  const T* const s = run.distances;
-  T* const centred = run.distances + p;
   T* const weighted = centred + rows * p;
   // The copies have the storage of the data, without gaps.
   const int64_t length = by_observation ? p : rows;
@@ -106,10 +105,10 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
   const char *plain = by_observation ? "N" : "T", *transposed = by_observation ? "T" : "N";
   const T one = 1;
   if (data.weights == nullptr)
-    LinearAlgebra<T>::syrk("U", plain, &p, &rows, &one, centred, &length, &one, run.cross, &p);
+    LinearAlgebra<T>::syrk("U", plain, &p, &rows, &one, centred, &length, &one, cross, &p);
   else
     LinearAlgebra<T>::gemm(plain, transposed, &p, &p, &rows, &one, weighted, &length, centred,
-                           &length, &one, run.cross, &p);
+                           &length, &one, cross, &p);
 }
 
 /// Sums of powers leave the products to the matrix multiply, block by block while the values are in
@@ -119,20 +118,19 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
 /// little weight may be an outlier.
 template <class T>
 static void fold_and_multiply(const Slices<T>& slices, MomentKernel<T>* fold, int64_t first,
-                              int64_t end, Moments<T>& run) {
+                              int64_t end, T* work, Moments<T>& run) {
   const Observations<T>& data = slices.task.data;
   const int64_t p = data.variables;
-  const bool known = slices.task.method == MomentMethod::known_mean;
-  T* const s = run.distances;
+  T *const s = work, *const centred = s + p;
   if (data.weights != nullptr)
     while (first < end && data.weights[first] == 0) ++first;
   for (int64_t i = first; i < end; i += slices.block_rows) {
     const int64_t rows = std::min(slices.block_rows, end - i);
     fold(data, i, i + rows, run);
     if (i == first) std::copy_n(run.of[mean], p, s);
-    add_products(data, i, rows, run);
+    add_products(data, i, rows, s, centred, run.cross);
   }
-  if (known || first == end) return;
+  if (slices.given_mean != nullptr || first == end) return;
   for (int64_t v = 0; v < p; ++v) s[v] = run.of[mean][v] - s[v];
   const T factor = -run.weight;
   const int64_t step = 1;
@@ -152,12 +150,12 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
   for (int64_t i = first, count; i < end; i += count) {
     count = std::min(end - i, run_length<T>);
     Moments<T> run = empty_moments(memory, p, task.cross_products);
-    if (task.method == MomentMethod::known_mean) run.of[mean] = task.given_mean;
-    run.distances = work;
+    if (slices.given_mean != nullptr) run.of[mean] = slices.given_mean;
+    if (one_pass) run.distances = work;
     if (one_pass || !task.cross_products)
       fold(task.data, i, i + count, run);
     else
-      fold_and_multiply(slices, fold, i, i + count, run);
+      fold_and_multiply(slices, fold, i, i + count, work, run);
     if (i == first) {
       slices.parts[thread] = run;
       memory += moments_size(p, task.cross_products);
@@ -170,7 +168,7 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
 template <class T>
 int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, Moments<T>& total) {
   const int64_t p = task.data.variables;
-  Slices<T> slices{task};
+  Slices<T> slices{task, task.method == MomentMethod::known_mean ? total.of[mean] : nullptr};
   slices.threads =
       std::min(offered_threads(threader), std::max<int64_t>(1, task.n / least_rows_per_thread));
   slices.block_rows = std::max<int64_t>(128, 262144 / (static_cast<int64_t>(sizeof(T)) * p));

@@ -30,10 +30,10 @@ struct Accumulation {
   MomentMethod method;
   uint8_t needed;  // the moments, as bits
   bool cross_products;
-  T* given_mean;  // with known_mean
 };
 
-/// Adds the observations to what `total` holds. The status is an error when there is no memory.
+/// Adds the observations to what `total` holds: with known_mean, also that mean. The status is an
+/// error when there is no memory.
 template <class T>
 int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, Moments<T>& total);
 

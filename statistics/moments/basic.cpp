@@ -35,86 +35,79 @@ enum Bit : uint32_t {
   central_sum_2 = 1 << 16,
   central_sum_3 = 1 << 17,
   central_sum_4 = 1 << 18,
-  cross_product = 1 << 19,
-  refused = 1 << 20
+  cross_product = 1 << 19
 };
 constexpr int count = 20;
-constexpr uint32_t raws_to_3 = mean | raw_2 | raw_3, raws_to_4 = raws_to_3 | raw_4;
+constexpr uint32_t raws_to_2 = mean | raw_2, raws_to_3 = raws_to_2 | raw_3,
+                   raws_to_4 = raws_to_3 | raw_4;
 constexpr uint32_t sums = sum | raw_sum_2 | raw_sum_3 | raw_sum_4 | central_sum_2 | central_sum_3 |
                           central_sum_4 | cross_product;
 }  // namespace item
 
-/// An item, and the items that must be there for it: results that it is made from, and places where
-/// its running moments outlive the call.
+/// An item, and the other items that must be there for it.
 struct Item {
   rsgSSEstimateMask estimate;
   rsgSSResult rsgSSTask::*result;
   int32_t missing;
-  uint32_t for_one_pass, for_fast, for_conversion;  // beside itself
+  uint32_t partners;  // what it is made from, and where its running moments outlive the call
+  uint32_t sources;   // what it is converted from
 };
 
 constexpr Item items[item::count] = {
-    {RSG_SS_MEAN, &rsgSSTask::mean, RSG_SS_NO_MEAN, 0, 0, item::sum},
-    {RSG_SS_RAW_MOMENT_2, &rsgSSTask::raw_moment_2, RSG_SS_NO_RAW_MOMENT_2, 0, 0, item::raw_sum_2},
-    {RSG_SS_RAW_MOMENT_3, &rsgSSTask::raw_moment_3, RSG_SS_NO_RAW_MOMENT_3, 0, 0, item::raw_sum_3},
-    {RSG_SS_RAW_MOMENT_4, &rsgSSTask::raw_moment_4, RSG_SS_NO_RAW_MOMENT_4, 0, 0, item::raw_sum_4},
+    {RSG_SS_MEAN, &rsgSSTask::mean, RSG_SS_NO_MEAN, 0, item::sum},
+    {RSG_SS_RAW_MOMENT_2, &rsgSSTask::raw_moment_2, RSG_SS_NO_RAW_MOMENT_2, 0, item::raw_sum_2},
+    {RSG_SS_RAW_MOMENT_3, &rsgSSTask::raw_moment_3, RSG_SS_NO_RAW_MOMENT_3, 0, item::raw_sum_3},
+    {RSG_SS_RAW_MOMENT_4, &rsgSSTask::raw_moment_4, RSG_SS_NO_RAW_MOMENT_4, 0, item::raw_sum_4},
     {RSG_SS_CENTRAL_MOMENT_2, &rsgSSTask::central_moment_2, RSG_SS_NO_CENTRAL_MOMENT_2,
-     item::mean | item::raw_2, item::mean | item::raw_2, item::central_sum_2},
+     item::raws_to_2, item::central_sum_2},
     {RSG_SS_CENTRAL_MOMENT_3, &rsgSSTask::central_moment_3, RSG_SS_NO_CENTRAL_MOMENT_3,
-     item::raws_to_3, item::raws_to_3, item::central_sum_3},
+     item::raws_to_3, item::central_sum_3},
     {RSG_SS_CENTRAL_MOMENT_4, &rsgSSTask::central_moment_4, RSG_SS_NO_CENTRAL_MOMENT_4,
-     item::raws_to_4, item::raws_to_4, item::central_sum_4},
-    {RSG_SS_COV, &rsgSSTask::cov, RSG_SS_NO_COV, item::mean, item::mean, item::cross_product},
-    {RSG_SS_COR, &rsgSSTask::cor, RSG_SS_NO_COR, item::mean, item::mean, item::cross_product},
+     item::raws_to_4, item::central_sum_4},
+    {RSG_SS_COV, &rsgSSTask::cov, RSG_SS_NO_COV, item::mean, item::cross_product},
+    {RSG_SS_COR, &rsgSSTask::cor, RSG_SS_NO_COR, item::mean, item::cross_product},
     {RSG_SS_KURTOSIS, &rsgSSTask::kurtosis, RSG_SS_NO_KURTOSIS,
-     item::raws_to_4 | item::central_2 | item::central_4,
      item::raws_to_4 | item::central_2 | item::central_4,
      item::mean | item::central_2 | item::central_4 | item::central_sum_2 | item::central_sum_4},
     {RSG_SS_SKEWNESS, &rsgSSTask::skewness, RSG_SS_NO_SKEWNESS,
      item::raws_to_3 | item::central_2 | item::central_3,
-     item::raws_to_3 | item::central_2 | item::central_3,
      item::mean | item::central_2 | item::central_3 | item::central_sum_2 | item::central_sum_3},
     {RSG_SS_VARIATION, &rsgSSTask::variation, RSG_SS_NO_VARIATION,
-     item::mean | item::raw_2 | item::central_2, item::mean | item::raw_2 | item::central_2,
-     item::mean | item::central_2 | item::central_sum_2},
-    {RSG_SS_SUM, &rsgSSTask::sum, RSG_SS_NO_SUM, 0, 0, item::refused},
-    {RSG_SS_RAW_SUM_2, &rsgSSTask::raw_sum_2, RSG_SS_NO_RAW_SUM_2, 0, 0, item::refused},
-    {RSG_SS_RAW_SUM_3, &rsgSSTask::raw_sum_3, RSG_SS_NO_RAW_SUM_3, 0, 0, item::refused},
-    {RSG_SS_RAW_SUM_4, &rsgSSTask::raw_sum_4, RSG_SS_NO_RAW_SUM_4, 0, 0, item::refused},
-    {RSG_SS_CENTRAL_SUM_2, &rsgSSTask::central_sum_2, RSG_SS_NO_CENTRAL_SUM_2, item::mean,
-     item::mean | item::raw_2, item::refused},
-    {RSG_SS_CENTRAL_SUM_3, &rsgSSTask::central_sum_3, RSG_SS_NO_CENTRAL_SUM_3, item::mean,
-     item::raws_to_3, item::refused},
-    {RSG_SS_CENTRAL_SUM_4, &rsgSSTask::central_sum_4, RSG_SS_NO_CENTRAL_SUM_4, item::mean,
-     item::raws_to_4, item::refused},
-    {RSG_SS_CROSS_PRODUCT, &rsgSSTask::cross_product, RSG_SS_NO_CROSS_PRODUCT, item::mean,
-     item::mean, item::refused},
+     item::raws_to_2 | item::central_2, item::mean | item::central_2 | item::central_sum_2},
+    {RSG_SS_SUM, &rsgSSTask::sum, RSG_SS_NO_SUM},
+    {RSG_SS_RAW_SUM_2, &rsgSSTask::raw_sum_2, RSG_SS_NO_RAW_SUM_2},
+    {RSG_SS_RAW_SUM_3, &rsgSSTask::raw_sum_3, RSG_SS_NO_RAW_SUM_3},
+    {RSG_SS_RAW_SUM_4, &rsgSSTask::raw_sum_4, RSG_SS_NO_RAW_SUM_4},
+    {RSG_SS_CENTRAL_SUM_2, &rsgSSTask::central_sum_2, RSG_SS_NO_CENTRAL_SUM_2, item::mean},
+    {RSG_SS_CENTRAL_SUM_3, &rsgSSTask::central_sum_3, RSG_SS_NO_CENTRAL_SUM_3, item::mean},
+    {RSG_SS_CENTRAL_SUM_4, &rsgSSTask::central_sum_4, RSG_SS_NO_CENTRAL_SUM_4, item::mean},
+    {RSG_SS_CROSS_PRODUCT, &rsgSSTask::cross_product, RSG_SS_NO_CROSS_PRODUCT, item::mean},
 };
 
-/// The items that must be there for what is asked.
-static uint32_t required_items(rsgSSEstimateMask estimates, rsgSSMethod method, bool conversion) {
-  uint32_t required = 0;
-  if ((method & RSG_SS_KNOWN_MEAN) != 0) required = item::mean;
-  for (int i = 0; i < item::count; ++i) {
-    if ((estimates & items[i].estimate) == 0) continue;
-    required |= 1u << i;
-    if ((method & RSG_SS_FAST) != 0)
-      required |= items[i].for_fast;
-    else if ((method & (RSG_SS_ONE_PASS | RSG_SS_KNOWN_MEAN)) != 0)
-      required |= items[i].for_one_pass;
-    if (conversion) required |= items[i].for_conversion;
-  }
-  return required;
-}
+constexpr rsgSSEstimateMask sum_estimates = [] {
+  rsgSSEstimateMask estimates = 0;
+  for (int i = 0; i < item::count; ++i)
+    if ((item::sums >> i & 1) != 0) estimates |= items[i].estimate;
+  return estimates;
+}();
+
+constexpr item::Bit averages[] = {item::mean, item::raw_2, item::raw_3, item::raw_4};
+constexpr item::Bit raw_sums[] = {item::sum, item::raw_sum_2, item::raw_sum_3, item::raw_sum_4};
+// Of order 2 to 4, and the averages of powers that tell them.
+constexpr item::Bit central_moments[] = {item::central_2, item::central_3, item::central_4};
+constexpr item::Bit central_sums[] = {item::central_sum_2, item::central_sum_3,
+                                      item::central_sum_4};
+constexpr uint32_t averages_up_to[] = {item::raws_to_2, item::raws_to_3, item::raws_to_4};
 
 template <class T>
 struct Call {
   const rsgSSTask& task;
-  uint32_t required;
-  bool fast;  // central moments come from averages of powers
-  bool known_mean;
+  rsgSSMethod method;
+  uint32_t required = 0;  // the items that must be there for what is asked
   int64_t p = 0;
 
+  bool uses(rsgSSMethod methods) const { return (method & methods) != 0; }
+  bool converts() const { return uses(RSG_SS_CROSS_PRODUCT_TO_COV | RSG_SS_SUM_TO_MOMENTS); }
   bool has(uint32_t bits) const { return (required & bits) == bits; }
   /// A required result, else null.
   T* result(uint32_t bit) const {
@@ -143,12 +136,21 @@ static T central_moment(int order, const Moments<T>& moments, int64_t v) {
   return average(raw_4) - 4 * m * average(raw_3) + 6 * m * m * r2 - 3 * m * m * m * m;
 }
 
-constexpr item::Bit averages[] = {item::mean, item::raw_2, item::raw_3, item::raw_4};
-constexpr item::Bit raw_sums[] = {item::sum, item::raw_sum_2, item::raw_sum_3, item::raw_sum_4};
-constexpr item::Bit central_moments[] = {item::central_2, item::central_3, item::central_4};
-constexpr item::Bit central_sums[] = {item::central_sum_2, item::central_sum_3,
-                                      item::central_sum_4};
-constexpr uint32_t averages_up_to[] = {item::mean | item::raw_2, item::raws_to_3, item::raws_to_4};
+template <class T>
+static uint32_t required_items(const Call<T>& call, rsgSSEstimateMask estimates) {
+  const bool computes = call.uses(RSG_SS_FAST | RSG_SS_ONE_PASS | RSG_SS_KNOWN_MEAN);
+  uint32_t required = 0;
+  if (call.uses(RSG_SS_KNOWN_MEAN)) required = item::mean;
+  for (int i = 0; i < item::count; ++i) {
+    if ((estimates & items[i].estimate) == 0) continue;
+    required |= 1u << i;
+    if (computes) required |= items[i].partners;
+    if (call.converts()) required |= items[i].sources;
+  }
+  for (int k = 0; k < 3; ++k)
+    if (call.uses(RSG_SS_FAST) && (required & central_sums[k]) != 0) required |= averages_up_to[k];
+  return required;
+}
 
 /// The running moments that the required results are made from.
 template <class T>
@@ -190,7 +192,7 @@ static void read_results(const Call<T>& call, Moments<T>& moments) {
   // is lost.
   const auto central_sum = [&](T variance) {
     if (freedom != 0) return variance * freedom;
-    return call.known_mean ? std::numeric_limits<T>::quiet_NaN() : 0;
+    return call.uses(RSG_SS_KNOWN_MEAN) ? std::numeric_limits<T>::quiet_NaN() : 0;
   };
   for (int64_t v = 0; v < call.p; ++v) {
     if (!is_included(call.task, v)) continue;
@@ -238,10 +240,11 @@ static void write_results(const Call<T>& call, const Moments<T>& moments, int64_
     if (T* const result = call.result(bit)) result[v] = value;
   };
   const T W = moments.weight;
+  const bool fast = call.uses(RSG_SS_FAST);
   T M[3], c[3];
   for (int k = 0; k < 3; ++k) {
-    c[k] = call.fast ? central_moment(k + 2, moments, v) : moments.of[central_2 + k][v] / W;
-    M[k] = call.fast ? W * c[k] : moments.of[central_2 + k][v];
+    c[k] = fast ? central_moment(k + 2, moments, v) : moments.of[central_2 + k][v] / W;
+    M[k] = fast ? W * c[k] : moments.of[central_2 + k][v];
     put(central_sums[k], M[k]);
   }
   const T variance = M[0] / degrees_of_freedom(moments);
@@ -278,26 +281,57 @@ static void write_matrices(const Call<T>& call, const Moments<T>& moments) {
   }
 }
 
+/// Begins with the moments of earlier calls, or with those to be converted. Without weights, the
+/// latter are of n observations.
+template <class T>
+static int32_t read_earlier_moments(const Call<T>& call, int64_t n, Moments<T>& moments) {
+  const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
+  if (weight_sums != nullptr && (call.converts() || weight_sums[0] > 0))
+    moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
+  else if (call.converts())
+    moments.weight = moments.squared_weight = static_cast<T>(n);
+  else
+    return RSG_SS_OK;
+  const int32_t status = call.uses(RSG_SS_ONE_PASS) ? check_earlier_results(call) : RSG_SS_OK;
+  if (status == RSG_SS_OK) read_results(call, moments);
+  return status;
+}
+
+/// Adds the observations to the moments, and their weights to those that the task keeps.
+template <class T>
+static int32_t add_observations(const Call<T>& call, const Observations<T>& data, int64_t n,
+                                const ThreaderTable& threader, Moments<T>& moments) {
+  const MomentMethod method = call.uses(RSG_SS_FAST)         ? MomentMethod::fast
+                              : call.uses(RSG_SS_KNOWN_MEAN) ? MomentMethod::known_mean
+                                                             : MomentMethod::one_pass;
+  if (method == MomentMethod::known_mean)
+    std::copy_n(static_cast<const T*>(call.task.mean), call.p, moments.of[mean]);
+  const int32_t status = accumulate(
+      {data, n, method, needed_moments(call, method), call.needs_products()}, threader, moments);
+  if (const auto weight_sums = static_cast<T*>(call.task.weight_sums);
+      status == RSG_SS_OK && weight_sums != nullptr)
+    weight_sums[0] = moments.weight, weight_sums[1] = moments.squared_weight;
+  return status;
+}
+
 template <class T>
 static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
                      const ThreaderTable* threader) {
-  const bool one_pass = (method & RSG_SS_ONE_PASS) != 0, fast = (method & RSG_SS_FAST) != 0;
-  const bool known_mean = (method & RSG_SS_KNOWN_MEAN) != 0;
-  const bool conversion = (method & (RSG_SS_CROSS_PRODUCT_TO_COV | RSG_SS_SUM_TO_MOMENTS)) != 0;
-  const int computing = one_pass + fast + known_mean;
-  if (computing > 1 || (computing == 0 && !conversion)) return RSG_SS_BAD_METHOD;
-
-  Call<T> call{task, required_items(estimates, method, conversion), fast, known_mean};
+  Call<T> call{task, method};
+  const bool converts = call.converts();
+  const int ways =
+      call.uses(RSG_SS_FAST) + call.uses(RSG_SS_ONE_PASS) + call.uses(RSG_SS_KNOWN_MEAN);
+  if (ways > 1 || (ways == 0 && !converts)) return RSG_SS_BAD_METHOD;
+  call.required = required_items(call, estimates);
   for (int i = 0; i < item::count; ++i)
     if (call.has(1u << i) && task.*items[i].result == nullptr) return items[i].missing;
-  if (call.has(item::refused)) return RSG_SS_BAD_METHOD;
+  if (converts && (estimates & sum_estimates) != 0) return RSG_SS_BAD_METHOD;
 
-  Accumulation<T> accumulation{};
-  int64_t& n = accumulation.n;
+  Observations<T> data{};
+  int64_t n = 0;
   int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, call.p);
-  if (status == RSG_SS_OK && computing != 0) status = read_observations(task, accumulation.data, n);
-  const auto weight_sums = static_cast<T*>(task.weight_sums);
-  if (status == RSG_SS_OK && conversion && weight_sums == nullptr)
+  if (status == RSG_SS_OK && ways != 0) status = read_observations(task, data, n);
+  if (status == RSG_SS_OK && converts && task.weight_sums == nullptr)
     status = task.weights != nullptr
                  ? RSG_SS_NO_WEIGHT_SUMS
                  : read_count(task, task.observations, RSG_SS_NO_WEIGHT_SUMS, n);
@@ -311,35 +345,16 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   const Scratch<T> memory(moments_size(p, call.needs_products()));
   if (!memory) return RSG_SS_NO_MEMORY;
   Moments<T> moments = empty_moments(memory.get(), p, call.needs_products());
-  if (weight_sums != nullptr && (conversion || weight_sums[0] > 0))
-    moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
-  else if (conversion)
-    moments.weight = moments.squared_weight = static_cast<T>(n);
-  if (conversion || moments.weight != 0) {
-    if (one_pass) status = check_earlier_results(call);
-    if (status != RSG_SS_OK) return status;
-    read_results(call, moments);
-  }
+  status = read_earlier_moments(call, n, moments);
+  if (status == RSG_SS_OK && !converts)
+    status = add_observations(call, data, n, *threader, moments);
+  if (status != RSG_SS_OK) return status;
 
-  if (conversion) {
+  // What was given is not written again.
+  if (converts)
     call.required &= ~item::sums;
-  } else {
-    accumulation.method = fast         ? MomentMethod::fast
-                          : known_mean ? MomentMethod::known_mean
-                                       : MomentMethod::one_pass;
-    accumulation.needed = needed_moments(call, accumulation.method);
-    accumulation.cross_products = call.needs_products();
-    if (known_mean) {
-      std::copy_n(static_cast<const T*>(task.mean), p, moments.of[mean]);
-      accumulation.given_mean = moments.of[mean];
-      call.required &= ~item::mean;
-    }
-    status = accumulate(accumulation, *threader, moments);
-    if (status != RSG_SS_OK) return status;
-    if (weight_sums != nullptr)
-      weight_sums[0] = moments.weight, weight_sums[1] = moments.squared_weight;
-  }
-
+  else if (call.uses(RSG_SS_KNOWN_MEAN))
+    call.required &= ~item::mean;
   for (int64_t v = 0; v < p; ++v)
     if (is_included(task, v)) write_results(call, moments, v);
   if (call.needs_products()) write_matrices(call, moments);

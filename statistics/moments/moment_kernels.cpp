@@ -153,14 +153,30 @@ static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>* 
   });
 }
 
-/// The kernel of a slot: one for each method, storage, weighting, level and, in one pass, with or
-/// without cross-products.
-template <class T, int slot>
+/// What tells the kernels apart, and the place of each in their table.
+struct Variant {
+  MomentMethod method;
+  int level;
+  bool by_observation, weighted;
+  bool cross;  // in one pass only
+
+  static constexpr int count = 3 * 4 * 8;
+  constexpr int place() const {
+    return ((static_cast<int>(method) * 4 + level) * 2 + by_observation) * 4 + weighted * 2 + cross;
+  }
+  static constexpr Variant at(int place) {
+    const MomentMethod method{place / 32};
+    return {method, place / 8 % 4, place / 4 % 2 != 0, place / 2 % 2 != 0,
+            place % 2 != 0 && method == MomentMethod::one_pass};
+  }
+};
+
+template <class T, Variant variant>
 struct Kernel {
-  static constexpr MomentMethod method{slot >> 5};
-  static constexpr bool by_observation = (slot >> 4 & 1) != 0, weighted = (slot >> 3 & 1) != 0;
-  static constexpr uint8_t kept = kept_moments[slot >> 5][slot >> 1 & 3];
-  static constexpr bool cross = (slot & 1) != 0;
+  static constexpr MomentMethod method = variant.method;
+  static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][variant.level];
+  static constexpr bool by_observation = variant.by_observation, weighted = variant.weighted,
+                        cross = variant.cross;
 
   /// Folds `count` observations of the variables in a pack.
   template <class V>
@@ -234,23 +250,21 @@ struct Kernel {
   }
 };
 
-constexpr int slots = 3 * 32;
-
-template <class T, int... slot>
-static constexpr std::array<MomentKernel<T>*, slots> kernels_of(
-    std::integer_sequence<int, slot...>) {
-  return {&Kernel<T, (slot < 32 ? slot : slot & ~1)>::fold...};
+template <class T, int... place>
+static constexpr std::array<MomentKernel<T>*, Variant::count> kernels_of(
+    std::integer_sequence<int, place...>) {
+  return {&Kernel<T, Variant::at(place)>::fold...};
 }
 
 template <class T>
 MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products,
                                const Observations<T>& observations) {
-  static constexpr auto kernels = kernels_of<T>(std::make_integer_sequence<int, slots>());
-  const int by_observation = observations.observation_stride != 1;
+  static constexpr auto kernels = kernels_of<T>(std::make_integer_sequence<int, Variant::count>());
   int level = 0;
   while ((needed_moments & ~kept_moments[static_cast<int>(method)][level]) != 0) ++level;
-  return kernels[static_cast<int>(method) << 5 | by_observation << 4 |
-                 (observations.weights != nullptr) << 3 | level << 1 | cross_products];
+  const Variant variant{method, level, observations.by_observation(),
+                        observations.weights != nullptr, cross_products};
+  return kernels[variant.place()];
 }
 
 template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool,
