@@ -19,27 +19,17 @@
 
 namespace ozr {
 
-/// Sums over one group or over all, and room to make them.
+/// Sums over one group or over all: W, D, p sums of w x, and C, of which the lower triangle by rows
+/// counts. They stand together, so that groups are pooled in one loop.
 struct GroupSums {
-  double *weight, *divisor;                 // W and D
-  double* sum;                              // p sums of w x
-  double* products;                         // C, the lower triangle by rows of p
-  double *start, *distance, *distance_sum;  // p elements each: s, x - s and e
+  double* all;
+  int64_t p;
 
-  /// Weight, divisor, sums and products stand together.
-  static int64_t sum_count(int64_t p) { return 2 + p + p * p; }
-  static int64_t size(int64_t p) { return sum_count(p) + 3 * p; }
-  GroupSums() = default;
-  GroupSums(double* memory, int64_t p)
-      : weight(memory),
-        divisor(memory + 1),
-        sum(memory + 2),
-        products(sum + p),
-        start(products + p * p),
-        distance(start + p),
-        distance_sum(distance + p) {
-    std::fill_n(memory, size(p), 0.0);
-  }
+  static int64_t size(int64_t p) { return 2 + p + p * p; }
+  double& weight() const { return all[0]; }
+  double& divisor() const { return all[1]; }
+  double* sum() const { return all + 2; }
+  double* products() const { return all + 2 + p; }
 };
 
 template <class T>
@@ -49,9 +39,15 @@ struct Grouping {
   Observations<T> data;
   int64_t n;
   bool wants_groups, wants_pooled;
-  Scratch<double> memory;
-  Scratch<GroupSums> of_thread;
-  GroupSums pooled, pooled_errors;
+  Scratch<double> memory;  // for each thread the sums of its group and three vectors
+  GroupSums pooled;
+  double* pooled_errors;  // of all its sums
+
+  static int64_t size_per_thread(int64_t p) { return GroupSums::size(p) + 3 * p; }
+  GroupSums sums_of(int64_t thread) const {
+    const int64_t p = data.variables;
+    return {memory.get() + thread * size_per_thread(p), p};
+  }
 };
 
 /// Of more observations than this, a group begins at its first weight above 0; of fewer, at the
@@ -59,9 +55,11 @@ struct Grouping {
 constexpr int64_t most_observations_to_count_all = 200000;
 
 template <class T>
-static void gather(const Grouping<T>& grouping, int64_t group, GroupSums& sums) {
+static void gather(const Grouping<T>& grouping, int64_t group, const GroupSums& sums) {
   const Observations<T>& data = grouping.data;
   const int64_t p = data.variables;
+  std::fill_n(sums.all, grouping.size_per_thread(p), 0.0);
+  double *const s = sums.all + GroupSums::size(p), *const distance = s + p, *const e = distance + p;
   bool begun = false;
   double W2 = 0;
   for (int64_t i = 0; i < grouping.n; ++i) {
@@ -69,23 +67,22 @@ static void gather(const Grouping<T>& grouping, int64_t group, GroupSums& sums) 
     const double w = data.weights == nullptr ? 1 : data.weights[i];
     if (!begun) {
       if (grouping.n > most_observations_to_count_all ? !(w > 0) : w == 0) continue;
-      for (int64_t a = 0; a < p; ++a) sums.start[a] = *data.at(a, i);
+      for (int64_t a = 0; a < p; ++a) s[a] = *data.at(a, i);
       begun = true;
     }
     for (int64_t a = 0; a < p; ++a) {
       const double x = *data.at(a, i);
-      sums.sum[a] += x * w;
-      sums.distance[a] = x - sums.start[a];
+      sums.sum()[a] += x * w;
+      distance[a] = x - s[a];
     }
-    add_multiple(p, w, sums.distance, sums.distance_sum);
+    add_multiple(p, w, distance, e);
     for (int64_t a = 0; a < p; ++a)
-      add_multiple(a + 1, sums.distance[a] * w, sums.distance, sums.products + a * p);
-    *sums.weight += w, W2 += w * w;
+      add_multiple(a + 1, distance[a] * w, distance, sums.products() + a * p);
+    sums.weight() += w, W2 += w * w;
   }
-  const double W = *sums.weight;
-  for (int64_t a = 0; a < p; ++a)
-    add_multiple(a + 1, -sums.distance_sum[a] / W, sums.distance_sum, sums.products + a * p);
-  *sums.divisor = W - W2 / W;
+  const double W = sums.weight();
+  for (int64_t a = 0; a < p; ++a) add_multiple(a + 1, -e[a] / W, e, sums.products() + a * p);
+  sums.divisor() = W - W2 / W;
 }
 
 template <class T>
@@ -100,10 +97,10 @@ static void write_estimates(const rsgSSTask& task, int64_t p, const GroupSums& s
   }
   for (int64_t j = 0, column = 0; j < p; ++j) {
     if (!is_included(task, j)) continue;
-    mean[j] = static_cast<T>(sums.sum[j] / *sums.weight);
+    mean[j] = static_cast<T>(sums.sum()[j] / sums.weight());
     for (int64_t i = 0, row = 0; i <= j; ++i) {
       if (!is_included(task, i)) continue;
-      const T value = static_cast<T>(sums.products[j * p + i] / *sums.divisor);
+      const T value = static_cast<T>(sums.products()[j * p + i] / sums.divisor());
       packed ? matrix.set(row, column, value) : matrix.set(i, j, value);
       ++row;
     }
@@ -116,9 +113,9 @@ static void write_estimates(const rsgSSTask& task, int64_t p, const GroupSums& s
 template <class T>
 static void pool(int64_t, int64_t thread, int64_t, void* shared) {
   auto& grouping = *static_cast<Grouping<T>*>(shared);
-  const double* const added = grouping.of_thread[thread].weight;
-  double *const sums = grouping.pooled.weight, *const errors = grouping.pooled_errors.weight;
-  for_elements<double>(GroupSums::sum_count(grouping.data.variables), [=](auto pack, int64_t i) {
+  const double* const added = grouping.sums_of(thread).all;
+  double *const sums = grouping.pooled.all, *const errors = grouping.pooled_errors;
+  for_elements<double>(GroupSums::size(grouping.data.variables), [=](auto pack, int64_t i) {
     using V = decltype(pack);
     const auto [sum, error] = exact_sum(load<V>(sums + i), load<V>(added + i));
     store(sum, sums + i);
@@ -131,8 +128,7 @@ static void treat_group(int64_t group, int64_t thread, int64_t count, void* shar
   const auto& grouping = *static_cast<const Grouping<T>*>(shared);
   const rsgSSTask& task = grouping.task;
   const int64_t p = grouping.data.variables;
-  GroupSums& sums = grouping.of_thread[thread];
-  sums = GroupSums(grouping.memory.get() + thread * GroupSums::size(p), p);
+  const GroupSums sums = grouping.sums_of(thread);
   gather(grouping, group, sums);
 
   if (grouping.wants_groups && flag_at(task, task.requested_groups, group)) {
@@ -197,18 +193,18 @@ static int32_t group_covariance(const rsgSSTask& task, rsgSSEstimateMask estimat
 
   const int64_t p = grouping.data.variables, size = GroupSums::size(p);
   const int64_t threads = p <= 10 ? 1 : offered_threads(*threader);
-  if (!grouping.memory.allocate((threads + 2) * size) || !grouping.of_thread.allocate(threads))
+  if (!grouping.memory.allocate(threads * grouping.size_per_thread(p) + 2 * size))
     return RSG_SS_NO_MEMORY;
-  grouping.pooled = GroupSums(grouping.memory.get() + threads * size, p);
-  grouping.pooled_errors = GroupSums(grouping.memory.get() + (threads + 1) * size, p);
+  const GroupSums pooled = grouping.pooled = grouping.sums_of(threads);
+  double* const errors = grouping.pooled_errors = pooled.all + size;
+  std::fill_n(pooled.all, 2 * size, 0.0);
 
   threader->run_loop(groups, threads, &grouping, treat_group<T>);
   // Infinite sums have no error.
-  for (int64_t i = 0; i < GroupSums::sum_count(p); ++i)
-    if (std::isfinite(grouping.pooled_errors.weight[i]))
-      grouping.pooled.weight[i] += grouping.pooled_errors.weight[i];
+  for (int64_t i = 0; i < size; ++i)
+    if (std::isfinite(errors[i])) pooled.all[i] += errors[i];
   if (wants_pooled)
-    write_estimates(task, p, grouping.pooled, static_cast<T*>(task.pooled_mean),
+    write_estimates(task, p, pooled, static_cast<T*>(task.pooled_mean),
                     static_cast<T*>(task.pooled_cov), integer_at(task, task.pooled_cov_storage));
   return RSG_SS_OK;
 }

@@ -185,7 +185,8 @@ static int32_t draw(PatternWork<T>& work, const IncompleteRow* rows, int64_t cou
       double& value = work.values[(work.known + a) * count + i];
       value += work.noise[i * gaps + a];
       const T drawn = static_cast<T>(value + work.incomplete.origin[v]);
-      imputation.x[data.at(v, rows[i].observation) - data.x] = drawn;
+      // The caller wants the missing values filled in, though tasks hold x as an input.
+      const_cast<T&>(*data.at(v, rows[i].observation)) = drawn;
       if (imputation.simulated != nullptr) imputation.simulated[rows[i].offset + a] = drawn;
     }
   }
@@ -234,7 +235,8 @@ int32_t maximise_likelihood(const IncompleteData<T>& incomplete, const double* o
   const int64_t q = incomplete.order();
   const Scratch<double> memory(2 * q * q);
   if (!memory) return RSG_SS_NO_MEMORY;
-  double *const sums = memory.get(), *const last = sums + q * q, change = 0;
+  double *const sums = memory.get(), *const last = sums + q * q;
+  double change = 0;
   for (int64_t i = 0; i < iterations && (i == 0 || !(change < accuracy)); ++i) {
     std::copy_n(model, q * q, last);
     std::copy_n(observed_sums, q * q, sums);

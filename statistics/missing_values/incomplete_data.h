@@ -53,11 +53,11 @@ int32_t group_observations(const Observations<T>& data, int64_t n, IncompleteDat
 template <class T>
 int32_t add_observed(const IncompleteData<T>& incomplete, double* sums);
 
-/// Where random numbers for missing values come from, and where the values go to.
+/// Where random numbers for missing values come from, and where the values go to, beside their
+/// places among the observations.
 template <class T>
 struct Imputation {
   rsgStreamState* stream;
-  T* x;          // the observations again, to write to
   T* simulated;  // the missing values, observation by observation; or null
 };
 

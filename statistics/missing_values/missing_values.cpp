@@ -16,6 +16,27 @@
 
 namespace ozr {
 
+/// The means and covariances in the matrix of a model, as sweep.h tells.
+struct Model {
+  double* matrix;
+  int64_t p;
+
+  double mean(int64_t i) const { return matrix[i + 1]; }
+  double cov(int64_t i, int64_t j) const { return matrix[(i + 1) * (p + 1) + j + 1]; }
+
+  /// Makes the model of mean(j) and cov(i, j), i <= j.
+  template <class Mean, class Cov>
+  void fill(Mean mean, Cov cov) const {
+    const int64_t q = p + 1;
+    matrix[0] = -1;
+    for (int64_t j = 0; j < p; ++j) {
+      matrix[j + 1] = matrix[(j + 1) * q] = mean(j);
+      for (int64_t i = 0; i <= j; ++i)
+        matrix[(j + 1) * q + i + 1] = matrix[(i + 1) * q + j + 1] = cov(i, j);
+    }
+  }
+};
+
 /// The distribution of a model: its covariance C is inverse Wishart with a number of degrees of
 /// freedom and a scale matrix, its mean is normal with the covariance C / count.
 struct ModelDistribution {
@@ -26,65 +47,63 @@ struct ModelDistribution {
 };
 
 /// Takes account of n observations with the given model.
-static void learn(ModelDistribution& distribution, const double* model, int64_t n) {
-  const int64_t p = distribution.p, q = p + 1;
+static void learn(ModelDistribution& distribution, const Model& model, int64_t n) {
+  const int64_t p = distribution.p;
   const auto added = static_cast<double>(n);
   const double count = distribution.count, total = count + added;
-  const auto distance = [&](int64_t i) { return model[i + 1] - distribution.mean[i]; };
+  const auto distance = [&](int64_t i) { return model.mean(i) - distribution.mean[i]; };
   for (int64_t i = 0; i < p; ++i)
     for (int64_t j = 0; j < p; ++j)
       distribution.scale[i * p + j] +=
-          added * model[(i + 1) * q + j + 1] + count * added / total * distance(i) * distance(j);
+          added * model.cov(i, j) + count * added / total * distance(i) * distance(j);
   for (int64_t i = 0; i < p; ++i)
-    distribution.mean[i] = (model[i + 1] * added + distribution.mean[i] * count) / total;
+    distribution.mean[i] = (model.mean(i) * added + distribution.mean[i] * count) / total;
   distribution.freedom += n, distribution.count = total;
 }
 
-/// Calls take(z) for normal numbers z.
-template <class Take>
-static int32_t draw_normal(rsgStreamState* stream, int64_t count, Take take) {
+static int32_t draw_normal(rsgStreamState* stream, int64_t count, double* z) {
   constexpr int32_t by_inversion = 2;
-  for (double block[1024]; count > 0; count -= std::size(block)) {
-    const auto size = static_cast<int32_t>(std::min<int64_t>(count, std::size(block)));
-    if (_rsgdRngGaussian(by_inversion, stream, size, block, 0, 1) < 0)
-      return RSG_SS_POSTERIOR_FAILED;
-    std::for_each_n(block, size, take);
-  }
-  return RSG_SS_OK;
+  return _rsgdRngGaussian(by_inversion, stream, static_cast<int32_t>(count), z, 0, 1) < 0
+             ? RSG_SS_POSTERIOR_FAILED
+             : RSG_SS_OK;
 }
 
 /// The sum of so many squares of normal numbers; where they are too many, a gamma number, which has
 /// the same distribution.
 static int32_t draw_chi_square(rsgStreamState* stream, int64_t freedom, double& sum) {
   constexpr int64_t most_squares = 1000000;
+  if (freedom > most_squares) {
+    const double shape = static_cast<double>(freedom) / 2;
+    return _rsgdRngGamma(0, stream, 1, &sum, shape, 0, 2) < 0 ? RSG_SS_POSTERIOR_FAILED : RSG_SS_OK;
+  }
   sum = 0;
-  if (freedom <= most_squares)
-    return draw_normal(stream, freedom, [&](double value) { sum += value * value; });
-  const double shape = static_cast<double>(freedom) / 2;
-  return _rsgdRngGamma(0, stream, 1, &sum, shape, 0, 2) < 0 ? RSG_SS_POSTERIOR_FAILED : RSG_SS_OK;
+  double z[1024];
+  for (int64_t count; freedom > 0; freedom -= count) {
+    count = std::min<int64_t>(freedom, std::size(z));
+    if (draw_normal(stream, count, z) != RSG_SS_OK) return RSG_SS_POSTERIOR_FAILED;
+    for (int64_t k = 0; k < count; ++k) sum += z[k] * z[k];
+  }
+  return RSG_SS_OK;
 }
 
 /// Draws a model. With B^T B from the standard Wishart distribution (B is upper triangular, its
 /// diagonal roots of chi-square numbers, the rest normal) and L L^T the scale matrix, the
 /// covariance is A A^T for A = L B^(-1).
 static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState* stream,
-                          double* model) {
-  const int64_t p = distribution.p, q = p + 1, step = 1;
-  const Scratch<double> memory(3 * p * p + p);
+                          const Model& model) {
+  const int64_t p = distribution.p, step = 1;
+  const Scratch<double> memory(3 * p * p + 2 * p);
   if (!memory) return RSG_SS_NO_MEMORY;
   double *const A = memory.get(), *const B = A + p * p, *const cov = B + p * p;
-  double *const z = cov + p * p, *next = nullptr;
+  double *const mean = cov + p * p, *const z = mean + p;
   int32_t status = RSG_SS_OK;
-  const auto take = [&](double value) { *next++ = value; };
   for (int64_t i = 0; i < p && status == RSG_SS_OK; ++i) {
     double& diagonal = B[i * (p + 1)];
     status = draw_chi_square(stream, distribution.freedom - i, diagonal);
     diagonal = std::sqrt(diagonal);
   }
-  for (int64_t j = 1; j < p && status == RSG_SS_OK; ++j)
-    next = B + j * p, status = draw_normal(stream, j, take);
-  next = z;
-  if (status == RSG_SS_OK) status = draw_normal(stream, p, take);
+  for (int64_t j = 1; j < p && status == RSG_SS_OK; ++j) status = draw_normal(stream, j, B + j * p);
+  if (status == RSG_SS_OK) status = draw_normal(stream, p, z);
   if (status != RSG_SS_OK) return status;
 
   int64_t info = 0;
@@ -97,14 +116,10 @@ static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState*
   const double one = 1, zero = 0, of_mean = 1 / std::sqrt(distribution.count);
   LinearAlgebra<double>::trmm("R", "U", "N", "N", &p, &p, &one, B, &p, A, &p);
   LinearAlgebra<double>::syrk("U", "N", &p, &p, &one, A, &p, &zero, cov, &p);
-  std::copy_n(distribution.mean, p, model + 1);
-  LinearAlgebra<double>::gemv("N", &p, &p, &of_mean, A, &p, z, &step, &one, model + 1, &step);
-  model[0] = -1;
-  for (int64_t j = 0; j < p; ++j) {
-    model[(j + 1) * q] = model[j + 1];
-    for (int64_t i = 0; i <= j; ++i)
-      model[(j + 1) * q + i + 1] = model[(i + 1) * q + j + 1] = cov[j * p + i];
-  }
+  std::copy_n(distribution.mean, p, mean);
+  LinearAlgebra<double>::gemv("N", &p, &p, &of_mean, A, &p, z, &step, &one, mean, &step);
+  model.fill([=](int64_t j) { return mean[j]; },
+             [=](int64_t i, int64_t j) { return cov[j * p + i]; });
   return RSG_SS_OK;
 }
 
@@ -116,26 +131,23 @@ static SymmetricMatrix<T> covariances_of(T* record, int64_t p) {
 }
 
 template <class T>
-static void write_model(const double* model, const double* origin, int64_t p, T* record) {
-  const SymmetricMatrix<T> cov = covariances_of(record, p);
-  for (int64_t j = 0; j < p; ++j) {
-    record[j] = static_cast<T>(model[j + 1] + origin[j]);
-    for (int64_t i = 0; i <= j; ++i)
-      cov.set(i, j, static_cast<T>(model[(j + 1) * (p + 1) + i + 1]));
+static void write_model(const Model& model, const double* origin, T* record) {
+  const SymmetricMatrix<T> cov = covariances_of(record, model.p);
+  for (int64_t j = 0; j < model.p; ++j) {
+    record[j] = static_cast<T>(model.mean(j) + origin[j]);
+    for (int64_t i = 0; i <= j; ++i) cov.set(i, j, static_cast<T>(model.cov(i, j)));
   }
 }
 
 /// The model to begin with: the given one, or the mean of what is observed and a covariance of 1.
 template <class T>
-static void read_model(const T* record, const double* origin, int64_t p, double* model) {
-  const int64_t q = p + 1;
-  model[0] = -1;
-  for (int64_t j = 0; j < p; ++j) {
-    model[j + 1] = model[(j + 1) * q] = record == nullptr ? 0 : record[j] - origin[j];
-    for (int64_t i = 0; i <= j; ++i)
-      model[(j + 1) * q + i + 1] = model[(i + 1) * q + j + 1] =
-          record == nullptr ? i == j : covariances_of(record, p).get(i, j);
-  }
+static void read_model(const T* record, const double* origin, const Model& model) {
+  if (record == nullptr)
+    model.fill([](int64_t) { return 0; }, [](int64_t i, int64_t j) { return i == j; });
+  else
+    model.fill(
+        [=](int64_t j) { return record[j] - origin[j]; },
+        [=, cov = covariances_of(record, model.p)](int64_t i, int64_t j) { return cov.get(i, j); });
 }
 
 /// The given distribution: the mean, the count, the degrees of freedom and the scale matrix.
@@ -166,33 +178,36 @@ static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValue
   const int64_t p = incomplete.data.variables, q = p + 1;
   const Scratch<double> memory(3 * q * q + p + p * p);
   if (!memory) return RSG_SS_NO_MEMORY;
-  double *const observed = memory.get(), *const model = observed + q * q;
-  double *const completed = model + q * q, *const mean = completed + q * q;
+  double *const observed = memory.get(), *const completed = observed + q * q;
+  const Model model{completed + q * q, p};
+  double* const mean = model.matrix + q * q;
   const double* const origin = incomplete.origin.get();
   std::fill_n(observed, q * q, 0.0);
-  read_model(call.initial, origin, p, model);
+  read_model(call.initial, origin, model);
   int32_t status = add_observed(incomplete, observed);
   if (status == RSG_SS_OK)
-    status = maximise_likelihood(incomplete, observed, call.first_iterations, call.accuracy, model);
+    status = maximise_likelihood(incomplete, observed, call.first_iterations, call.accuracy,
+                                 model.matrix);
   if (status != RSG_SS_OK) return status;
-  if (call.estimates != nullptr) write_model(model, origin, p, call.estimates);
+  // The first step of the chain writes over it, unless it fails.
+  if (call.estimates != nullptr) write_model(model, origin, call.estimates);
 
   ModelDistribution distribution{p, mean, mean + p};
   std::fill_n(mean, p + p * p, 0.0);
   if (call.prior != nullptr) read_prior(call.prior, origin, distribution);
-  Imputation<T> imputation{stream, const_cast<T*>(incomplete.data.x), call.simulated};
+  Imputation<T> imputation{stream, call.simulated};
   T* estimate = call.estimates;
   for (int64_t copy = 0; copy < call.copies; ++copy) {
     for (int64_t i = 0; i < call.iterations; ++i) {
       std::copy_n(observed, q * q, completed);
-      status = add_missing(incomplete, model, &imputation, completed);
+      status = add_missing(incomplete, model.matrix, &imputation, completed);
       if (status != RSG_SS_OK) return status;
       sums_to_model(q, completed, incomplete.n);
       // What the distribution has learnt stays for the next steps.
-      learn(distribution, completed, incomplete.n);
+      learn(distribution, {completed, p}, incomplete.n);
       status = draw_model(distribution, stream, model);
       if (status != RSG_SS_OK) return status;
-      if (estimate != nullptr) write_model(model, origin, p, estimate), estimate += p * (p + 3) / 2;
+      if (estimate != nullptr) write_model(model, origin, estimate), estimate += p * (p + 3) / 2;
     }
     if (call.simulated != nullptr) imputation.simulated += call.missing;
   }
@@ -208,11 +223,11 @@ static int64_t product(int64_t a, int64_t b, int64_t c) {
 }
 
 template <class T>
-static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod method,
-                              const ThreaderTable*) {
+static int32_t read_call(const rsgSSTask& task, rsgSSMethod method, Observations<T>& data,
+                         int64_t& n, MissingValuesCall<T>& call) {
   // Tasks of floats must always ask for the simulated values, those of doubles may do without.
   constexpr bool needs_simulated = std::is_same_v<T, float>;
-  int64_t p = 0, n = 0;
+  int64_t p = 0;
   int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, p);
   if (status == RSG_SS_OK) status = check_x_storage(task, RSG_SS_BAD_STORAGE);
   if (status != RSG_SS_OK) return status;
@@ -231,11 +246,9 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
     return RSG_SS_NOTHING_TO_ESTIMATE;
   if ((method & RSG_SS_IMPUTE) == 0) return RSG_SS_BAD_METHOD;
 
-  Observations<T> data;
   status = read_observations(task, data, n);
   if (status != RSG_SS_OK) return status;
   const int64_t record = p * (p + 3) / 2;
-  MissingValuesCall<T> call{};
   call.first_iterations = count_parameter(parameters[0], 1, 50);
   call.iterations = count_parameter(parameters[1], 1, 30);
   call.accuracy = parameters[2] <= 0 ? 0.001 : parameters[2];
@@ -256,6 +269,17 @@ static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMet
     call.initial = static_cast<const T*>(task.initial_estimates);
   if (count_at(task, task.prior_count) >= record + 2)
     call.prior = static_cast<const T*>(task.prior);
+  return RSG_SS_OK;
+}
+
+template <class T>
+static int32_t missing_values(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod method,
+                              const ThreaderTable*) {
+  Observations<T> data;
+  int64_t n = 0;
+  MissingValuesCall<T> call{};
+  int32_t status = read_call(task, method, data, n, call);
+  if (status != RSG_SS_OK) return status;
 
   // The same numbers in every call. The period is full for odd seeds only.
   constexpr uint32_t seed[] = {1, 0x40000};

@@ -8,6 +8,12 @@
 
 namespace ozr {
 
+/// Whether so many numbers are orders of quantiles, from 0 to 1.
+template <class T>
+bool are_orders(const T* orders, int64_t count) {
+  return count >= 0 && std::all_of(orders, orders + count, [](T q) { return q >= 0 && q <= 1; });
+}
+
 /// `ranked(r)` is the observation of rank r.
 template <class T, class Ranked>
 T quantile(T order, int64_t n, Ranked ranked) {

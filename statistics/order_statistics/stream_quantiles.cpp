@@ -9,6 +9,7 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "statistics/order_statistics/quantile.h"
 #include "statistics/order_statistics/quantile_summary.h"
 #include "statistics/task/task_view.h"
 
@@ -18,7 +19,6 @@ namespace ozr {
 struct SubStream {
   int64_t length, seen;
   SummaryShape shape;
-  int64_t summary_bytes;
   char* summaries;
 };
 
@@ -56,14 +56,24 @@ static bool open_sub_stream(StreamState& state) {
     return false;
   const auto summaries = allocate<char>(bytes);
   if (summaries == nullptr) return false;
-  state.sub_streams[state.sub_stream_count++] = {length, 0, shape, Summary<T>::bytes(shape),
-                                                 summaries};
+  state.sub_streams[state.sub_stream_count++] = {length, 0, shape, summaries};
+  return true;
+}
+
+/// Takes memory for n more observations; false when there is none.
+template <class T>
+static bool make_room(StreamState& state, int64_t n) {
+  int64_t room = 0;
+  for (int64_t k = 0; k < state.sub_stream_count; ++k)
+    room += state.sub_streams[k].length - state.sub_streams[k].seen;
+  for (; room < n; room += state.sub_streams[state.sub_stream_count - 1].length)
+    if (!open_sub_stream<T>(state)) return false;
   return true;
 }
 
 template <class T>
 static Summary<T> summary_of(const SubStream& sub_stream, int64_t place) {
-  return {sub_stream.shape, sub_stream.summaries + place * sub_stream.summary_bytes};
+  return {sub_stream.shape, sub_stream.summaries + place * Summary<T>::bytes(sub_stream.shape)};
 }
 
 template <class T>
@@ -123,14 +133,17 @@ static void estimate(const StreamState& state, const T* orders, int64_t order_co
   }
 }
 
-static StreamState* create_state(const rsgSSTask& task, int64_t p, double accuracy) {
+static int32_t begin_stream(rsgSSTask& task, int64_t p, double accuracy) {
   const int64_t bytes = int64_t{sizeof(StreamState)} + p * int64_t{sizeof(int64_t)};
   const auto state = static_cast<StreamState*>(allocate_bytes(bytes));
-  if (state == nullptr) return nullptr;
+  if (state == nullptr) return RSG_SS_NO_MEMORY;
   *state = {p, 0, accuracy};
   state->places = reinterpret_cast<int64_t*>(state + 1);
   for (int64_t v = 0; v < p; ++v) state->places[v] = is_included(task, v) ? state->active++ : -1;
-  return state;
+  task.stream_state = state;
+  // A caller who has freed the state and streams again has a callback already.
+  if (task.cleanup_count == 0) task.cleanup = __rsgSQuantilesFreeBuffers, task.cleanup_count = 1;
+  return RSG_SS_OK;
 }
 
 static void free_state(rsgSSTask* task) {
@@ -141,12 +154,14 @@ static void free_state(rsgSSTask* task) {
   task->stream_state = nullptr;
 }
 
-/// Whether the include flags of a later call switch on no variable that was left out.
-static bool fits(const rsgSSTask& task, const StreamState& state) {
-  if (task.include == nullptr) return true;
-  for (int64_t v = 0; v < state.variables; ++v)
-    if (state.places[v] < 0 && is_included(task, v)) return false;
-  return state.active > 0;
+/// A later call may leave more variables out, but switch none on that was left out.
+static int32_t check_variables(const rsgSSTask& task, int64_t p) {
+  const StreamState& state = *static_cast<StreamState*>(task.stream_state);
+  if (state.variables != p) return RSG_SS_NO_VARIABLES;
+  if (task.include == nullptr) return RSG_SS_OK;
+  for (int64_t v = 0; v < p; ++v)
+    if (state.places[v] < 0 && is_included(task, v)) return RSG_SS_NO_INCLUDE;
+  return state.active > 0 ? RSG_SS_OK : RSG_SS_NO_INCLUDE;
 }
 
 /// What a call is asked for, beside its observations.
@@ -168,9 +183,7 @@ static int32_t read_request(const rsgSSTask& task, rsgSSMethod method, StreamReq
   if (request.order_count < 0) return RSG_SS_NO_STREAM_ORDER_COUNT;
   if (task.stream_parameter_count == nullptr) return RSG_SS_NO_STREAM_ACCURACY_COUNT;
   if (integer_at(task, task.stream_parameter_count) != 1) return RSG_SS_NO_STREAM_PARAMETER_COUNT;
-  const auto is_order = [](T q) { return q >= 0 && q <= 1; };
-  if (!std::all_of(request.orders, request.orders + request.order_count, is_order))
-    return RSG_SS_NO_STREAM_ORDER_COUNT;
+  if (!are_orders(request.orders, request.order_count)) return RSG_SS_NO_STREAM_ORDER_COUNT;
   if (task.stream_parameters == nullptr) return RSG_SS_NO_STREAM_PARAMETERS;
   if ((method & (RSG_SS_STREAM | RSG_SS_STREAM_ONLY)) == 0) return RSG_SS_BAD_METHOD;
   request.accuracy = *static_cast<const T*>(task.stream_parameters);
@@ -191,25 +204,14 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
   if (status == RSG_SS_OK) status = read_request(task, method, request);
   if (status != RSG_SS_OK) return status;
 
-  if (task.stream_state != nullptr) {
-    const StreamState& state = *static_cast<StreamState*>(task.stream_state);
-    if (state.variables != p) return RSG_SS_NO_VARIABLES;
-    if (!fits(task, state)) return RSG_SS_NO_INCLUDE;
-  } else {
-    task.stream_state = create_state(task, p, request.accuracy);
-    if (task.stream_state == nullptr) return RSG_SS_NO_MEMORY;
-    // A caller who has freed the state and streams again has a callback already.
-    if (task.cleanup_count == 0) task.cleanup = __rsgSQuantilesFreeBuffers, task.cleanup_count = 1;
-  }
+  status = task.stream_state == nullptr ? begin_stream(task, p, request.accuracy)
+                                        : check_variables(task, p);
+  if (status != RSG_SS_OK) return status;
   StreamState& state = *static_cast<StreamState*>(task.stream_state);
   if (state.active == 0) return RSG_SS_OK;
 
   // All memory is taken before the first observation is added: what fails changes nothing.
-  int64_t room = 0;
-  for (int64_t k = 0; k < state.sub_stream_count; ++k)
-    room += state.sub_streams[k].length - state.sub_streams[k].seen;
-  for (; room < n; room += state.sub_streams[state.sub_stream_count - 1].length)
-    if (!open_sub_stream<T>(state)) return RSG_SS_NO_MEMORY;
+  if (!make_room<T>(state, n)) return RSG_SS_NO_MEMORY;
   Scratch<RankedValue<T>> lists;
   const bool wants_estimates = (method & RSG_SS_STREAM) != 0;
   if (wants_estimates && !lists.allocate(2 * most_entries(state))) return RSG_SS_NO_MEMORY;
