@@ -38,21 +38,25 @@ V compensated_sum(V s_high, V s_low, V t_high, V q) {
   return sum + (((s_high * q) + sum_error) + ((s_low * (q + t_high)) + (s_error + s_low)));
 }
 
-/// The high-accuracy formula. A precision gives the split of ln 2 / N, the table of 2^(j/N), the
-/// bits to clear so that S_high t_high is exact, and the polynomial (e^t - 1 - t) / t^2.
-template <class Precision, class V>
-V expm1_compensated(V x) {
-  constexpr auto split = Precision::split;
-  const Rounded<V> k = nearest_step<split>(x);
-  const V t_a = x - k.value * split.high;
-  const V t = t_a - k.value * split.low;
-  // With k = 0 the argument itself is t, and S_high is 1.
-  const V t_high = select<V>(x == t_a, t_a, from_bits<V>(bits(t_a) & ~Precision::cleared));
-  const V t_low = (t_a - t_high) - k.value * split.low;
-  const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> split.log2_steps));
-  const auto [high, low] = look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
-  return compensated_sum(high * power, low * power, t_high, Precision::tail(t) + t_low);
-}
+/// The level of high accuracy. A precision gives the split of ln 2 / N, the table of 2^(j/N), the
+/// bits to clear so that S_high t_high is exact, and `tail`, e^t - 1 - t.
+template <class Precision>
+struct Compensated : Precision {
+  template <class V>
+  static V expm1(V x) {
+    constexpr auto split = Precision::split;
+    const Rounded<V> k = nearest_step<split>(x);
+    const V t_a = x - k.value * split.high;
+    const V t = t_a - k.value * split.low;
+    // With k = 0 the argument itself is t, and S_high is 1.
+    const V t_high = select<V>(x == t_a, t_a, from_bits<V>(bits(t_a) & ~Precision::cleared));
+    const V t_low = (t_a - t_high) - k.value * split.low;
+    const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> split.log2_steps));
+    const auto [high, low] =
+        look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
+    return compensated_sum(high * power, low * power, t_high, Precision::tail(t) + t_low);
+  }
+};
 
 // ---- Doubles ----
 
@@ -94,13 +98,6 @@ struct Expm1Low {
   }
 };
 
-struct Expm1High {
-  template <class V>
-  static V expm1(V x) {
-    return expm1_compensated<DoubleSplit>(x);
-  }
-};
-
 template <class Level>
 struct DoubleExpm1 {
   static constexpr const char* name = "vdExpm1";
@@ -115,10 +112,7 @@ struct DoubleExpm1 {
     if (magnitude(x) <= 707.7032713517041) return ordinary(x, r), EFN_STATUS_OK;
     if (x < 0) return r = -1, EFN_STATUS_OK;
     if (is_nan(x) || x == infinity<double>) return r = x * x, EFN_STATUS_OK;
-    if (x > 709.782712893384) {
-      r = infinity<double>;
-      return EFN_STATUS_OVERFLOW;
-    }
+    if (x > 709.782712893384) return r = infinity<double>, EFN_STATUS_OVERFLOW;
     return r = half_exp(x) * 2, EFN_STATUS_OK;
   }
 };
@@ -134,13 +128,7 @@ struct FloatSplit {
   static V tail(V t) {
     return (0.16666696965694427f * t + 0.5000008940696716f) * (t * t);
   }
-};
 
-struct FloatExpm1High {
-  template <class V>
-  static V expm1(V x) {
-    return expm1_compensated<FloatSplit>(x);
-  }
   static float large(float x) { return static_cast<float>(half_exp(x) * 2); }
 };
 
@@ -155,10 +143,9 @@ struct FloatExpm1Fast {
   }
   static float large(float x) {
     constexpr Reduction<float> split = {0, 0.693145751953125f, 1.428606765330187e-06f};
-    constexpr float c0 = 1.0000001192092896f, c1 = c0, c2 = 0.49998870491981506f,
-                    c3 = 0.166663259267807f, c4 = 0.041917525231838226f, c5 = 0.008381112478673458f;
     const auto [t, n] = reduce<split>(x);
-    const float q = ((((c5 * t + c4) * t + c3) * t + c2) * t + c1) * t + c0;
+    const float q = horner(t, 0.008381112478673458f, 0.041917525231838226f, 0.166663259267807f,
+                           0.49998870491981506f, 1.0000001192092896f, 1.0000001192092896f);
     return from_bits<float>(bits(q) + (n << 23));  // q 2^n, also where 2^n is 2^128
   }
 };
@@ -176,21 +163,18 @@ struct FloatExpm1 {
   static int32_t special(float x, float& r) {
     if (x < 0) return r = -1, EFN_STATUS_OK;
     if (is_nan(x) || x == infinity<float>) return r = x * x, EFN_STATUS_OK;
-    if (x > 88.72283172607422f) {
-      r = infinity<float>;
-      return EFN_STATUS_OVERFLOW;
-    }
-    r = Level::large(x);
-    return EFN_STATUS_OK;
+    if (x > 88.72283172607422f) return r = infinity<float>, EFN_STATUS_OVERFLOW;
+    return r = Level::large(x), EFN_STATUS_OK;
   }
 };
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Expm1, kernel<DoubleExpm1<Expm1Low>>, kernel<DoubleExpm1<Expm1High>>,
-                    kernel<DoubleExpm1<Expm1Fast>>, 25.0f, 30.0f, 15.0f)
-OZR_VECTOR_FUNCTION(s, Expm1, kernel<FloatExpm1<FloatExpm1High>>,
-                    kernel<FloatExpm1<FloatExpm1High>>, kernel<FloatExpm1<FloatExpm1Fast>>, 15.0f,
-                    15.0f, 10.0f)
+OZR_VECTOR_FUNCTION(d, Expm1, kernel<DoubleExpm1<Expm1Low>>,
+                    kernel<DoubleExpm1<Compensated<DoubleSplit>>>, kernel<DoubleExpm1<Expm1Fast>>,
+                    25.0f, 30.0f, 15.0f)
+OZR_VECTOR_FUNCTION(s, Expm1, kernel<FloatExpm1<Compensated<FloatSplit>>>,
+                    kernel<FloatExpm1<Compensated<FloatSplit>>>, kernel<FloatExpm1<FloatExpm1Fast>>,
+                    15.0f, 15.0f, 10.0f)
 
 }  // namespace ozr

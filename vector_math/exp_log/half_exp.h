@@ -7,6 +7,11 @@
 
 namespace ozr {
 
+/// From here on the result is no number of the precision.
+template <class Real>
+inline constexpr double half_exp_overflow =
+    std::is_same_v<Real, double> ? 710.47586007394398 : 89.415992736816406;
+
 /// For 80 <= y < 710.4759.
 inline double half_exp(double y) {
   const Rounded<double> k = nearest_integer(y * 92.332482616893657);

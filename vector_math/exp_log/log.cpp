@@ -28,7 +28,6 @@
 #include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
-
 namespace {
 
 /// The logarithm of any number, from that of positive ones.
@@ -95,7 +94,7 @@ struct Log10 {
 };
 
 template <class Base>
-struct LogFast {
+struct Fast : Base {
   static constexpr Environment environment = {.sse = SseRegister::untouched};
 
   /// log x - less
@@ -109,9 +108,7 @@ struct LogFast {
 };
 
 template <class Base>
-struct LogHigh {
-  static constexpr Environment environment = {};
-
+struct High : Base {
   template <class V>
   static V log(V x, double less = 0) {
     const auto [m, k, j] = split_binade<Base::counts_down>(x);
@@ -129,14 +126,11 @@ struct LogHigh {
   }
 };
 
-template <class Base, template <class> class Level>
-struct DoubleLog {
-  static constexpr const char* name = Base::name;
-  static constexpr Environment environment = Level<Base>::environment;
-
+template <class Level>
+struct DoubleLog : Level {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = Level<Base>::log(x);
+    r = Level::log(x);
     return outside(x, std::numeric_limits<double>::min(), std::numeric_limits<double>::max());
   }
 
@@ -146,25 +140,30 @@ struct DoubleLog {
       // By way of an integer: the registers may read a subnormal number as zero.
       const auto places = static_cast<double>(static_cast<int64_t>(bits(magnitude(x))));
       scaled = with_sign_of(x, places * 0x1p-1022);
-      less = Base::log_of_scale;
+      less = Level::log_of_scale;
     }
-    return log_of_any(scaled, r, [=](double y) { return Level<Base>::log(y, less); });
+    return log_of_any(scaled, r, [=](double y) { return Level::log(y, less); });
   }
 };
 
 // ---- Floats ----
 
-struct FloatLnFast {
+struct FloatLn {
+  static constexpr const char* name = "vsLn";
+  static float log_of_subnormal(float x) { return static_cast<float>(natural_log(double{x})); }
+};
+
+struct FloatLnFast : FloatLn {
   template <class V>
   static V log(V x) {
-    constexpr float c2 = -0.5f, c3 = 0.3528456687927246f, c4 = -0.267846941947937f;
     const auto [f, k] = centre(x);
+    constexpr float c2 = -0.5f, c3 = 0.3528456687927246f, c4 = -0.267846941947937f;
     const V p = ((c4 * f + c3) * f + c2) * f * f + f;
     return k * 0.6931471824645996f + p;
   }
 };
 
-struct FloatLnLow {
+struct FloatLnLow : FloatLn {
   template <class V>
   static V log(V x) {
     const auto [f, k] = centre(x);
@@ -176,7 +175,7 @@ struct FloatLnLow {
   }
 };
 
-struct FloatLnHigh {
+struct FloatLnHigh : FloatLn {
   template <class V>
   static V log(V x) {
     const auto [f, k] = centre(x);
@@ -189,14 +188,28 @@ struct FloatLnHigh {
   }
 };
 
-struct FloatLn {
-  static constexpr const char* name = "vsLn";
-  static float log_of_subnormal(float x) { return static_cast<float>(natural_log(double{x})); }
-};
-
 constexpr float log10_2_high = 0.30103302001953125f, log10_2_low = -3.0243536457419395e-06f;
 
-struct FloatLog10Fast {
+struct FloatLog10 {
+  static constexpr const char* name = "vsLog10";
+
+  /// The way of the high-accuracy doubles in float arithmetic.
+  static float log_of_subnormal(float x) {
+    constexpr float scale = 111.1796875f;  // 256 log10 e
+    const auto [m, exponent] = decompose(x * 0x1p40f, -40);
+    const auto [r, high, low] = look_up<float>(log10_parts_64f, bits(m + 131073.0f) & 127);
+    const float m_high = round_by_adding(m, 8192.0f).value;
+    const float a = m_high * r - scale, b_low = r * (m - m_high), q = a + b_low;
+    const float tail =
+        horner(q, -2.3224415050503274e-18f, 2.9552632775589757e-16f, -3.8324849343336284e-14f,
+               5.1131325735920274e-12f, -7.105956378872236e-10f, 1.0533840111293102e-07f,
+               -1.7567235772730783e-05f, -0.99609375f);
+    return ((exponent * 0.30078125f + high) + a) +
+           (a * tail + (((exponent * 0.00024874566588550806f + low) + tail * b_low) + b_low));
+  }
+};
+
+struct FloatLog10Fast : FloatLog10 {
   template <class V>
   static V log(V x) {
     const auto [f, k] = centre(x);
@@ -206,7 +219,7 @@ struct FloatLog10Fast {
   }
 };
 
-struct FloatLog10Low {
+struct FloatLog10Low : FloatLog10 {
   template <class V>
   static V log(V x) {
     constexpr float c1 = 0.4342944920063019f, c2 = -0.21714694797992706f, c3 = 0.1447635442018509f,
@@ -220,11 +233,10 @@ struct FloatLog10Low {
   }
 };
 
-struct FloatLog10High {
+struct FloatLog10High : FloatLog10 {
   template <class V>
   static V log(V x) {
-    constexpr float c = 0.43359375f, d1 = 0.00161610241048038f, d2 = -1.1550259590148926f,
-                    d3 = 1.7759097814559937f;
+    constexpr float c = 0.43359375f;
     // m 2^-9, and the biased exponent.
     const V m = from_bits<V>((bits(x) & 0x007FFFFF) | 0x3B000000);
     const V exponent = whole_number<V>(bits(x) >> 23);
@@ -233,7 +245,7 @@ struct FloatLog10High {
         look_up<V>(log10_parts_integer, (bits(r) >> 16) - (bits(111.0f) >> 16));
     const V m_high = from_bits<V>(bits(m) & 0xFFFFFF00);
     const V q = (m_high * r - c) + (m - m_high) * r;
-    const V tail = ((d3 * q + d2) * q + d1) * q;
+    const V tail = horner(q, 1.7759097814559937f, -1.1550259590148926f, 0.00161610241048038f) * q;
     const V whole = exponent * log10_2_high + high;  // exact
     const V sum = whole + q;
     const V sum_error = q - (sum - whole);
@@ -241,32 +253,8 @@ struct FloatLog10High {
   }
 };
 
-struct FloatLog10 {
-  static constexpr const char* name = "vsLog10";
-
-  /// The way of the high-accuracy doubles in float arithmetic.
-  static float log_of_subnormal(float x) {
-    constexpr float scale = 111.1796875f;  // 256 log10 e
-    constexpr uint32_t exponent_field = 0x7F800000;
-    const uint32_t b = bits(x * 0x1p40f);
-    const float exponent = static_cast<float>(static_cast<int32_t>(b >> 23) - 127 - 40);
-    const float m = from_bits<float>((b & ~exponent_field) | bits(1.0f));
-    const auto [r, high, low] = look_up<float>(log10_parts_64f, bits(m + 131073.0f) & 127);
-    const float m_high = round_by_adding(m, 8192.0f).value;
-    const float a = m_high * r - scale, b_low = r * (m - m_high), q = a + b_low;
-    const float tail =
-        horner(q, -2.3224415050503274e-18f, 2.9552632775589757e-16f, -3.8324849343336284e-14f,
-               5.1131325735920274e-12f, -7.105956378872236e-10f, 1.0533840111293102e-07f,
-               -1.7567235772730783e-05f, -0.99609375f);
-    return ((exponent * 0.30078125f + high) + a) +
-           (a * tail + (((exponent * 0.00024874566588550806f + low) + tail * b_low) + b_low));
-  }
-};
-
-template <class Base, class Level>
-struct FloatLog {
-  static constexpr const char* name = Base::name;
-
+template <class Level>
+struct FloatLog : Level {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = Level::log(x);
@@ -274,20 +262,18 @@ struct FloatLog {
   }
 
   /// With flushed arguments a subnormal number counts as zero here.
-  static int32_t special(float x, float& r) { return log_of_any(x, r, Base::log_of_subnormal); }
+  static int32_t special(float x, float& r) { return log_of_any(x, r, Level::log_of_subnormal); }
 };
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Ln, kernel<DoubleLog<Ln, LogHigh>>, kernel<DoubleLog<Ln, LogHigh>>,
-                    kernel<DoubleLog<Ln, LogFast>>, 17.7f, 17.7f, 10.85f)
-OZR_VECTOR_FUNCTION(s, Ln, kernel<FloatLog<FloatLn, FloatLnLow>>,
-                    kernel<FloatLog<FloatLn, FloatLnHigh>>, kernel<FloatLog<FloatLn, FloatLnFast>>,
-                    7.65f, 9.75f, 5.0f)
-OZR_VECTOR_FUNCTION(d, Log10, kernel<DoubleLog<Log10, LogHigh>>, kernel<DoubleLog<Log10, LogHigh>>,
-                    kernel<DoubleLog<Log10, LogFast>>, 18.89f, 18.89f, 11.5f)
-OZR_VECTOR_FUNCTION(s, Log10, kernel<FloatLog<FloatLog10, FloatLog10Low>>,
-                    kernel<FloatLog<FloatLog10, FloatLog10High>>,
-                    kernel<FloatLog<FloatLog10, FloatLog10Fast>>, 7.69f, 9.86f, 5.4f)
+OZR_VECTOR_FUNCTION(d, Ln, kernel<DoubleLog<High<Ln>>>, kernel<DoubleLog<High<Ln>>>,
+                    kernel<DoubleLog<Fast<Ln>>>, 17.7f, 17.7f, 10.85f)
+OZR_VECTOR_FUNCTION(s, Ln, kernel<FloatLog<FloatLnLow>>, kernel<FloatLog<FloatLnHigh>>,
+                    kernel<FloatLog<FloatLnFast>>, 7.65f, 9.75f, 5.0f)
+OZR_VECTOR_FUNCTION(d, Log10, kernel<DoubleLog<High<Log10>>>, kernel<DoubleLog<High<Log10>>>,
+                    kernel<DoubleLog<Fast<Log10>>>, 18.89f, 18.89f, 11.5f)
+OZR_VECTOR_FUNCTION(s, Log10, kernel<FloatLog<FloatLog10Low>>, kernel<FloatLog<FloatLog10High>>,
+                    kernel<FloatLog<FloatLog10Fast>>, 7.69f, 9.86f, 5.4f)
 
 }  // namespace ozr

@@ -70,8 +70,7 @@ int32_t special_log1p(Real x, Real& r) {
   const Real y_high = m_high * rcp - 1, y_low = rcp * (m - m_high), u = y_high + y_low;
   const Real logs_low = (k * Scheme::ln2_low + low) + y_low;
   const Real logs_high = (k * Scheme::ln2_high + high) + y_high;
-  r = logs_high + (u * u * Scheme::series(u) + logs_low);
-  return EFN_STATUS_OK;
+  return r = logs_high + (u * u * Scheme::series(u) + logs_low), EFN_STATUS_OK;
 }
 
 // ---- Doubles ----

@@ -22,10 +22,7 @@ namespace {
 template <class Real>
 int32_t special_atanh(Real x, Real& r) {
   if (is_nan(x)) return r = x, EFN_STATUS_OK;
-  if (magnitude(x) == 1) {
-    r = with_sign_of(x, infinity<Real>);
-    return EFN_STATUS_SING;
-  }
+  if (magnitude(x) == 1) return r = with_sign_of(x, infinity<Real>), EFN_STATUS_SING;
   return r = default_nan<Real>, EFN_STATUS_ERRDOM;
 }
 

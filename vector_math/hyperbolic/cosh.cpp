@@ -22,13 +22,10 @@ namespace {
 
 /// Infinities and NaNs, overflow, and what e^|x| / 2 gives.
 template <class Real>
-int32_t special_cosh(Real x, double overflow_from, Real& r) {
+int32_t special_cosh(Real x, Real& r) {
   const double y = magnitude(x);
   if (!(y < infinity<double>)) return r = x * x, EFN_STATUS_OK;
-  if (y >= overflow_from) {
-    r = infinity<Real>;
-    return EFN_STATUS_OVERFLOW;
-  }
+  if (y >= half_exp_overflow<Real>) return r = infinity<Real>, EFN_STATUS_OVERFLOW;
   return r = static_cast<Real>(half_exp(y)), EFN_STATUS_OK;
 }
 
@@ -81,12 +78,10 @@ struct DoubleCosh {
   static MaskOf<V> ordinary(V x, V& r) {
     return r = Level::cosh(magnitude(x)), magnitude_from(x, 707.7002);
   }
-  static int32_t special(double x, double& r) { return special_cosh(x, 710.47586007394398, r); }
+  static int32_t special(double x, double& r) { return special_cosh(x, r); }
 };
 
 // ---- Floats ----
-
-constexpr double float_overflow_from = 89.415992736816406;
 
 template <class Sum>
 struct FloatCosh {
@@ -97,7 +92,7 @@ struct FloatCosh {
     r = Sum::of(t, cosh, sinh);
     return magnitude_from(x, 87.33653f);
   }
-  static int32_t special(float x, float& r) { return special_cosh(x, float_overflow_from, r); }
+  static int32_t special(float x, float& r) { return special_cosh(x, r); }
 };
 
 struct FloatHigh {
@@ -134,14 +129,11 @@ struct FloatHigh {
   }
 
   static int32_t special(float x, float& r) {
-    const float y = magnitude(x);
-    if (y >= static_cast<float>(float_overflow_from) || is_nan(x))
-      return special_cosh(x, float_overflow_from, r);
-    const auto [t, m, row] = reduce(y);
+    if (!(magnitude(x) < half_exp_overflow<float>)) return special_cosh(x, r);
+    const auto [t, m, row] = reduce(magnitude(x));
     const float p = ((0.16666691f * t + 0.500000596f) * t) * t + t;
     const float v = (p * (row.fourth + row.second) + row.second) + row.fourth;
-    r = v * power_of_two<float>(static_cast<int>(m) - 5) * 16;
-    return EFN_STATUS_OK;
+    return r = v * power_of_two<float>(static_cast<int>(m) - 5) * 16, EFN_STATUS_OK;
   }
 };
 

@@ -23,17 +23,12 @@ namespace ozr {
 namespace {
 
 template <class Real>
-int32_t special_sinh(Real x, double overflow_from, Real& r) {
+int32_t special_sinh(Real x, Real& r) {
   const double y = magnitude(x);
   if (!(y < infinity<double>)) return r = x + x, EFN_STATUS_OK;
-  if (y >= overflow_from) {
-    r = with_sign_of(x, infinity<Real>);
-    return EFN_STATUS_OVERFLOW;
-  }
+  if (y >= half_exp_overflow<Real>) return r = with_sign_of(x, infinity<Real>), EFN_STATUS_OVERFLOW;
   return r = with_sign_of(x, static_cast<Real>(half_exp(y))), EFN_STATUS_OK;
 }
-
-constexpr double overflow_from = 710.47586007394398;
 
 struct Low {
   static constexpr const char* name = "vdSinh";
@@ -54,7 +49,7 @@ struct Low {
     r = with_sign_of(x, (odd * cosh_k + even * sinh_k) + sinh_k);
     return magnitude_from(x, 707.7002);
   }
-  static int32_t special(double x, double& r) { return special_sinh(x, overflow_from, r); }
+  static int32_t special(double x, double& r) { return special_sinh(x, r); }
 };
 
 struct High {
@@ -98,13 +93,11 @@ struct High {
 
   static int32_t special(double x, double& r) {
     if (is_nan(x)) return r = from_bits<double>(~uint64_t{0}), EFN_STATUS_OK;
-    return special_sinh(x, overflow_from, r);
+    return special_sinh(x, r);
   }
 };
 
 // ---- Floats ----
-
-constexpr double float_overflow_from = 89.4159927368164;
 
 template <class Sum>
 struct FloatSinh {
@@ -115,7 +108,7 @@ struct FloatSinh {
     r = with_sign_of(x, Sum::of(t, sinh, cosh));
     return magnitude_above(x, 87.33653f);
   }
-  static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
+  static int32_t special(float x, float& r) { return special_sinh(x, r); }
 };
 
 /// Cubics around the steps of ln 2 / 16; from 16 ln 2 on, those of one binade and a power of two.
@@ -136,7 +129,7 @@ struct FloatHigh {
     r = with_sign_of(x, from_bits<V>(bits(p + leading) + ((n - row) << 19)));
     return magnitude_above(x, 88.70117f);
   }
-  static int32_t special(float x, float& r) { return special_sinh(x, float_overflow_from, r); }
+  static int32_t special(float x, float& r) { return special_sinh(x, r); }
 };
 
 }  // namespace
