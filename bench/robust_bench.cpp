@@ -2,31 +2,24 @@
 #include <benchmark/benchmark.h>
 #include <dlfcn.h>
 
-#include <random>
-#include <vector>
-
-#include "ozr_statistics.h"
+#include "../tests/support/statistics.h"
+#include "../tests/support/threaders.h"
 
 namespace {
 
-std::vector<double> normal_numbers(int64_t count) {
-  std::mt19937_64 random(1);
-  std::normal_distribution<double> normal;
-  std::vector<double> x(count);
-  for (double& value : x) value = normal(random);
-  return x;
-}
+using test::Data;
+using test::normal_numbers;
 
 /// 100,000 observations of 50 variables.
 constexpr int64_t p = 50, n = 100000, none = 0;
+constexpr int64_t storages[] = {RSG_SS_BY_OBSERVATION, RSG_SS_BY_VARIABLE};
 
 void distances(benchmark::State& state) {
-  const int64_t storage = state.range(0) != 0 ? RSG_SS_BY_VARIABLE : RSG_SS_BY_OBSERVATION;
   const int64_t work_size = 2 * p * n;
-  const std::vector<double> x = normal_numbers(p * n), mean(p), inverse = normal_numbers(p * p);
+  Data<double> data(p, n, storages[state.range(0)], normal_numbers<double>(p * n));
+  const std::vector<double> mean(p), inverse = normal_numbers<double>(p * p);
   std::vector<double> work(work_size), distances(n);
-  rsgSSTask task = {.wide_integers = 1, .variables = &p, .observations = &n};
-  task.x = x.data(), task.x_storage = &storage;
+  rsgSSTask& task = data.task;
   task.distance_first = &none, task.distance_end = &n;
   task.distance_mean = mean.data(), task.distance_inverse_cov = inverse.data();
   task.distances = distances.data();
@@ -42,7 +35,7 @@ void matrix_multiply(benchmark::State& state) {
   void* const layer = dlopen("libozr_sequential.so", RTLD_NOW);
   const auto gemm = reinterpret_cast<Gemm*>(layer ? dlsym(layer, "ozr_blas_dgemm") : nullptr);
   if (gemm == nullptr) return state.SkipWithError("no matrix multiply");
-  const std::vector<double> x = normal_numbers(p * n), a = normal_numbers(p * p);
+  const auto x = normal_numbers<double>(p * n), a = normal_numbers<double>(p * p);
   std::vector<double> product(p * n);
   const double one = 1, zero = 0;
   for (auto _ : state)
@@ -50,36 +43,24 @@ void matrix_multiply(benchmark::State& state) {
 }
 BENCHMARK(matrix_multiply)->Unit(benchmark::kMillisecond);
 
-const ThreaderTable one_thread = {
-    [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
-      for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
-    },
-    nullptr,
-    [](int64_t threads, void* arguments, ozrParallelBody* body) {
-      for (int64_t thread = 0; thread < threads; ++thread) body(thread, thread, threads, arguments);
-    },
-    nullptr, []() -> int64_t { return 1; }};
-
 /// 10,000 observations of 20 variables.
 void robust_covariance(benchmark::State& state) {
   const int64_t p = 20, n = 10000, full = RSG_SS_FULL;
-  const int64_t storage = state.range(0) != 0 ? RSG_SS_BY_VARIABLE : RSG_SS_BY_OBSERVATION;
-  const std::vector<double> x = normal_numbers(p * n);
-  std::vector<double> mean(p), cov(p * p), weights(n);
-  rsgSSTask task = {.wide_integers = 1, .variables = &p, .observations = &n};
-  task.x = x.data(), task.x_storage = &storage;
-  task.robust_mean = mean.data(), task.robust_cov = cov.data(), task.robust_cov_storage = &full;
-  for (auto _ : state) _rsgdSSRobustCovariance(&task, 0, RSG_SS_ROBUST_COV, &one_thread);
+  Data<double> data(p, n, storages[state.range(0)], normal_numbers<double>(p * n));
+  std::vector<double> mean(p), cov(p * p);
+  data.task.robust_mean = mean.data();
+  data.task.robust_cov = cov.data(), data.task.robust_cov_storage = &full;
+  for (auto _ : state)
+    _rsgdSSRobustCovariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader);
 }
 BENCHMARK(robust_covariance)->ArgName("by_variable")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void outliers(benchmark::State& state) {
-  const int64_t storage = RSG_SS_BY_OBSERVATION;
-  const std::vector<double> x = normal_numbers(p * n);
+  Data<double> data(p, n, RSG_SS_BY_OBSERVATION, normal_numbers<double>(p * n));
   std::vector<double> weights(n);
-  rsgSSTask task = {.wide_integers = 1, .variables = &p, .observations = &n};
-  task.x = x.data(), task.x_storage = &storage, task.outlier_weights = weights.data();
-  for (auto _ : state) _rsgdSSOutliersDetection(&task, 0, RSG_SS_FIND_OUTLIERS, &one_thread);
+  data.task.outlier_weights = weights.data();
+  for (auto _ : state)
+    _rsgdSSOutliersDetection(&data.task, 0, RSG_SS_FIND_OUTLIERS, &test::serial_threader);
 }
 BENCHMARK(outliers)->Unit(benchmark::kMillisecond);
 

@@ -3,6 +3,10 @@
 // A call gathers the running moments of all observations seen so far: those of earlier calls, read
 // back from the results that they left, and those of the new observations. Every result is then a
 // formula of these moments. Conversion starts from sums that the caller holds and adds nothing.
+//
+// With W = sum w, W2 = sum w^2, the mean m = (sum w x)/W and the central sums Mk = sum w (x - m)^k,
+//   variance s^2 = M2/(W - W2/W), central moments M3/W and M4/W,
+//   skewness M3/W / s^3, kurtosis M4/W / s^4 - 3, variation s/m.
 #include <cmath>
 #include <limits>
 

@@ -76,25 +76,44 @@ struct Candidate {
 };
 
 /// Gives the nearest observations their weights and the others 0, as many as there are candidates.
-/// Of equal distances, the first that came stays. `weights` holds the distances before.
+/// Of equal distances, the first that came stays.
 template <class T>
-static void choose_nearest(const OutlierSearch<T>& search, Candidate* candidates, int64_t size) {
+static void choose_nearest(const OutlierSearch<T>& search, const T* distances,
+                           Candidate* candidates, int64_t size) {
   Candidate* const end = candidates + size;
   const auto farthest = [=] {
     return std::max_element(candidates, end, [](const Candidate& a, const Candidate& b) {
       return a.distance < b.distance;
     });
   };
-  for (int64_t i = 0; i < size; ++i) candidates[i] = {search.weights[i], i};
+  for (int64_t i = 0; i < size; ++i) candidates[i] = {distances[i], i};
   Candidate* last = farthest();
   for (int64_t i = size; i < search.n; ++i) {
-    if (!(search.weights[i] < last->distance)) continue;
-    *last = {search.weights[i], i};
+    if (!(distances[i] < last->distance)) continue;
+    *last = {distances[i], i};
     last = farthest();
   }
   std::fill_n(search.weights, search.n, T{0});
   for (const Candidate* kept = candidates; kept != end; ++kept)
     search.weights[kept->observation] = search.own_weight(kept->observation);
+}
+
+/// The first subset: so many observations near the median or the mean.
+template <class T>
+static int32_t choose_start(const OutlierSearch<T>& search, bool from_median,
+                            const DistancePass<T>& pass, int64_t size) {
+  const Scratch<T> distances(search.n);
+  const Scratch<Candidate> candidates(size);
+  if (!distances || !candidates) return RSG_SS_NO_MEMORY;
+  const int32_t status =
+      from_median ? search.take_medians() : search.take_centre(search.data.weights);
+  if (status != RSG_SS_OK) return status;
+  if (from_median)
+    for (int64_t i = 0; i < search.n; ++i) distances[i] = search.plain_distance(i);
+  else
+    pass.write(search.threader, {search.centre, search.matrix}, distances.get());
+  choose_nearest(search, distances.get(), candidates.get(), size);
+  return RSG_SS_OK;
 }
 
 /// Two subsets could follow each other for ever.
@@ -107,19 +126,10 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
   const int64_t n = search.n, start_size = 5 * data.variables;
   const int64_t threads = n * data.variables < 10000 ? 1 : offered_threads(search.threader);
   const Scratch<int64_t> counts(threads);
-  const Scratch<Candidate> candidates(start_size);
   DistancePass<T> pass;
-  if (!counts || !candidates || !pass.prepare(data, n, threads)) return RSG_SS_NO_MEMORY;
-
-  const Centre<T> centre{search.centre, search.matrix};
-  int32_t status =
-      parameters.from_median ? search.take_medians() : search.take_centre(data.weights);
+  if (!counts || !pass.prepare(data, n, threads)) return RSG_SS_NO_MEMORY;
+  int32_t status = choose_start(search, parameters.from_median, pass, start_size);
   if (status != RSG_SS_OK) return status;
-  if (parameters.from_median)
-    for (int64_t i = 0; i < n; ++i) search.weights[i] = search.plain_distance(i);
-  else
-    pass.write(search.threader, centre, search.weights);
-  choose_nearest(search, candidates.get(), start_size);
 
   const auto p = static_cast<double>(data.variables), h = (n + p + 1) / 2;
   const double chi = std::sqrt(__rsgdChi2ICDF(p, 1 - parameters.share));
@@ -131,7 +141,7 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
     const auto r = static_cast<double>(size);
     const T limit = static_cast<T>((correction + std::max(0.0, (h - r) / (h + r))) * chi);
     std::fill_n(counts.get(), threads, 0);
-    pass.run(search.threader, centre,
+    pass.run(search.threader, {search.centre, search.matrix},
              [&](int64_t thread, int64_t first, int64_t count, const T* distances) {
                int64_t inside = 0;
                for (int64_t k = 0; k < count; ++k) {

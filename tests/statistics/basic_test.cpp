@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <random>
 
 #include "support/statistics.h"
 #include "support/threaders.h"
@@ -12,6 +11,7 @@
 namespace {
 
 using test::Data;
+using test::normal_numbers;
 using test::Statistics;
 
 template <class T>
@@ -153,15 +153,6 @@ void expect_results(const Results<T>& results, const Exact& exact, double tolera
           << exact.matrix[k][i];
 }
 
-template <class T>
-std::vector<T> random_values(int64_t count, T mean) {
-  std::mt19937 random(3);
-  std::normal_distribution<T> normal(mean, 1);
-  std::vector<T> values(count);
-  for (T& value : values) value = normal(random);
-  return values;
-}
-
 TYPED_TEST(BasicEstimates, GiveTheWorkedExample) {
   using T = TypeParam;
   for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
@@ -182,8 +173,8 @@ TYPED_TEST(BasicEstimates, GiveTheWorkedExample) {
 TYPED_TEST(BasicEstimates, AgreeWithTheirDefinitions) {
   using T = TypeParam;
   constexpr int64_t p = 5, n = 5000;
-  const std::vector<T> x = random_values<T>(p * n, 1), given = {1, 0.5, 1, 2, 1};
-  std::vector<T> weights = random_values<T>(n, 1);
+  const std::vector<T> x = normal_numbers<T>(p * n, 1), given = {1, 0.5, 1, 2, 1};
+  std::vector<T> weights = normal_numbers<T>(n, 1);
   for (T& w : weights) w = std::fabs(w);
   for (const int64_t storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
     for (const bool weighted : {false, true}) {
@@ -211,7 +202,7 @@ TYPED_TEST(BasicEstimates, AgreeWithTheirDefinitions) {
 TYPED_TEST(BasicEstimates, KeepTheirDigitsFarFromZero) {
   using T = TypeParam;
   constexpr int64_t p = 3, n = 3000;
-  Data<T> data(p, n, RSG_SS_BY_OBSERVATION, random_values<T>(p * n, sizeof(T) == 8 ? 1e8 : 1e3));
+  Data<T> data(p, n, RSG_SS_BY_OBSERVATION, normal_numbers<T>(p * n, sizeof(T) == 8 ? 1e8 : 1e3));
   const Exact exact(data);
   Results<T> results(data.task, p);
   EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_2 | all_matrices,
@@ -230,7 +221,7 @@ TYPED_TEST(BasicEstimates, CovarianceBearsOutliersOfLittleWeight) {
   using T = TypeParam;
   constexpr int64_t p = 3, n = 3000;
   for (const T weight : {T{0}, T{1e-20f}}) {
-    std::vector<T> x = random_values<T>(p * n, 1), weights(n, 1);
+    std::vector<T> x = normal_numbers<T>(p * n, 1), weights(n, 1);
     for (const int64_t i : {0, 1, 700}) x[i * p] = x[i * p + 1] = 1e8, weights[i] = weight;
     Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
     const Exact exact(data);
@@ -246,7 +237,7 @@ TYPED_TEST(BasicEstimates, CovarianceBearsOutliersOfLittleWeight) {
 TYPED_TEST(BasicEstimates, GoOnFromBlockToBlock) {
   using T = TypeParam;
   constexpr int64_t p = 3, n = 1000;
-  std::vector<T> x = random_values<T>(p * n, 1);
+  std::vector<T> x = normal_numbers<T>(p * n, 1);
   for (int i = 0; i < 100; ++i) x[i * p + 1] = 5;
   Data<T> whole(p, n, RSG_SS_BY_OBSERVATION, x);
   const Exact exact(whole);
@@ -308,7 +299,7 @@ TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
 TYPED_TEST(BasicEstimates, LeaveExcludedVariablesAlone) {
   using T = TypeParam;
   constexpr int64_t p = 3, n = 50;
-  Data<T> data(p, n, RSG_SS_BY_VARIABLE, random_values<T>(p * n, 1));
+  Data<T> data(p, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(p * n, 1));
   const Exact exact(data);
   const int64_t include[] = {1, 0, -1};
   data.task.include = include;
@@ -356,7 +347,7 @@ TYPED_TEST(BasicEstimates, ConvertSums) {
   constexpr int64_t p = 3, n = 200;
   std::vector<T> weights(n, 2);
   weights[7] = 5;
-  Data<T> data(p, n, RSG_SS_BY_VARIABLE, random_values<T>(p * n, 1), weights);
+  Data<T> data(p, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(p * n, 1), weights);
   const Exact exact(data);
   Results<T> sums(data.task, p);
   sums.storage = RSG_SS_PACKED_BY_ROWS;
@@ -439,7 +430,7 @@ TEST(BasicEstimates, GiveEveryThreadAThousandRows) {
     int64_t rows, offered, threads;
   } cases[] = {{2500, 8, 2}, {999, 8, 1}, {8000, 8, 8}, {5000, 3, 3}, {5000, 0, 1}};
   for (const auto& test : cases) {
-    Data<double> data(1, test.rows, RSG_SS_BY_VARIABLE, random_values<double>(test.rows, 0));
+    Data<double> data(1, test.rows, RSG_SS_BY_VARIABLE, normal_numbers<double>(test.rows, 0));
     double mean;
     data.task.mean = &mean;
     test::threader_record = {test.offered};

@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <limits>
-#include <random>
 
 #include "support/statistics.h"
 #include "support/threaders.h"
@@ -12,6 +11,7 @@
 namespace {
 
 using test::Data;
+using test::normal_numbers;
 using test::Statistics;
 
 template <class T>
@@ -45,15 +45,6 @@ void expect_near(const std::vector<T>& got, const std::vector<T>& expected, doub
     else
       EXPECT_NEAR(got[i], expected[i], tolerance * (1 + std::fabs(expected[i]))) << i;
   }
-}
-
-template <class T>
-std::vector<T> normal_numbers(int64_t count, double mean = 0) {
-  std::mt19937_64 random(count);
-  std::normal_distribution<double> normal(mean, 1);
-  std::vector<T> x(count);
-  for (T& value : x) value = static_cast<T>(normal(random));
-  return x;
 }
 
 // ---- Groups ----
@@ -133,10 +124,8 @@ TYPED_TEST(MatrixEstimates, PackedGroupCovariancesCloseTheGapsOfVariables) {
 TYPED_TEST(MatrixEstimates, GroupsOnThreadsAndInBothStorages) {
   using T = TypeParam;
   const int64_t p = 12, n = 3000, groups = 20;
-  Data<T> by_variable(p, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(p * n)),
-      by_observation(p, n, RSG_SS_BY_OBSERVATION, std::vector<T>(p * n));
-  for (int64_t i = 0; i < n; ++i)
-    for (int64_t v = 0; v < p; ++v) by_observation.x[i * p + v] = by_variable.at(v, i);
+  Data<T> by_variable(p, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(p * n));
+  Data<T> by_observation(p, n, RSG_SS_BY_OBSERVATION, by_variable.other_storage());
   std::vector<int64_t> group(n), requested(groups, 1);
   for (int64_t i = 0; i < n; ++i) group[i] = (7 * i + i / 100) % groups;
   for (Data<T>* data : {&by_variable, &by_observation})

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <random>
 
 #include "statistics/order_statistics/radix_sort.h"
 #include "support/statistics.h"
@@ -14,6 +13,7 @@
 namespace {
 
 using test::Data;
+using test::normal_numbers;
 using test::Statistics;
 
 template <class T>
@@ -26,19 +26,10 @@ constexpr T infinity = std::numeric_limits<T>::infinity();
 template <class T>
 constexpr T nan = std::numeric_limits<T>::quiet_NaN();
 
-template <class T>
-std::vector<T> random_values(int64_t count) {
-  std::mt19937 random(4);
-  std::normal_distribution<T> normal;
-  std::vector<T> values(count);
-  for (T& value : values) value = normal(random);
-  return values;
-}
-
 TYPED_TEST(OrderStatistics, OfVariablesAreSortedAndInterpolated) {
   using T = TypeParam;
   constexpr int64_t p = 5, n = 1001;
-  const std::vector<T> x = random_values<T>(p * n), orders = {0.5, 0, 1, 0.1234, 0.25};
+  const std::vector<T> x = normal_numbers<T>(p * n), orders = {0.5, 0, 1, 0.1234, 0.25};
   const int64_t m = static_cast<int64_t>(orders.size()), include[] = {1, 0, 1, 1, 5};
   for (const int64_t storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
     for (const int64_t sorted_storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
@@ -135,7 +126,7 @@ TYPED_TEST(OrderStatistics, GoByEncodingsInTheRadixSort) {
   EXPECT_EQ(ozr::radix_sort<T>(values.data(), nullptr, 0), ozr::radix_no_array);
   EXPECT_EQ(ozr::radix_sort(values.data(), temporary.data(), 0), ozr::radix_bad_count);
 
-  values = random_values<T>(100000);
+  values = normal_numbers<T>(100000);
   temporary = values;
   std::vector<T> expected = values;
   std::sort(expected.begin(), expected.end());
@@ -178,7 +169,7 @@ TYPED_TEST(OrderStatistics, GoOnFromEarlierExtremes) {
   constexpr int64_t n = 101;
   for (const int64_t p : {1, 3, 11}) {
     for (const int64_t storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
-      std::vector<T> x = random_values<T>(p * n);
+      std::vector<T> x = normal_numbers<T>(p * n);
       x[17] = nan<T>;
       Data<T> data(p, n, storage, x);
       std::vector<int64_t> include(p, 1);

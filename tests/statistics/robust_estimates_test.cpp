@@ -19,16 +19,6 @@ class RobustEstimates : public testing::Test {};
 using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(RobustEstimates, Precisions);
 
-/// The same observations in the other storage.
-template <class T>
-std::vector<T> other_storage(const Data<T>& data) {
-  std::vector<T> x(data.x.size());
-  for (int64_t i = 0; i < data.n; ++i)
-    for (int64_t v = 0; v < data.p; ++v)
-      x[data.storage == RSG_SS_BY_VARIABLE ? i * data.p + v : v * data.n + i] = data.at(v, i);
-  return x;
-}
-
 // ---- Absolute deviations ----
 
 TYPED_TEST(RobustEstimates, AbsoluteDeviations) {
@@ -50,7 +40,7 @@ TYPED_TEST(RobustEstimates, AbsoluteDeviations) {
     std::vector<T> x(3 * n, 5);
     std::copy(test.x.begin(), test.x.end(), x.begin() + n);
     Data<T> by_variable(3, n, RSG_SS_BY_VARIABLE, x, test.weights);
-    Data<T> by_observation(3, n, RSG_SS_BY_OBSERVATION, other_storage(by_variable), test.weights);
+    Data<T> by_observation(3, n, RSG_SS_BY_OBSERVATION, by_variable.other_storage(), test.weights);
     for (Data<T>* data : {&by_variable, &by_observation}) {
       const std::vector<int64_t> include = {0, 1, 1};
       std::vector<T> mean(3), medians(3, 77), means(3, 77);
@@ -119,7 +109,7 @@ TYPED_TEST(RobustEstimates, FindsOutliersFromBothStarts) {
       for (const bool weighted : {false, true}) {
         Data<T> data(2, 25, RSG_SS_BY_OBSERVATION, spoiled_rows<T>({100, -50, 120, -60}),
                      weighted ? std::vector<T>(25, 3) : std::vector<T>());
-        if (storage == RSG_SS_BY_VARIABLE) data.x = other_storage(data), data.storage = storage;
+        if (storage == RSG_SS_BY_VARIABLE) data.x = data.other_storage(), data.storage = storage;
         data.task.x = data.x.data();
         const std::vector<T> parameters = {start, T(.05), T(.005)};
         std::vector<T> weights(25), expected(25, weighted ? 3 : 1);
@@ -182,7 +172,7 @@ TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
   const int64_t p = 5, n = 3000;
   const double tolerance = std::is_same_v<T, double> ? 1e-10 : 1e-3;
   Data<T> data(p, n, RSG_SS_BY_OBSERVATION, contaminated<T>(p, n));
-  Data<T> other(p, n, RSG_SS_BY_VARIABLE, other_storage(data));
+  Data<T> other(p, n, RSG_SS_BY_VARIABLE, data.other_storage());
   RobustResults<T> serial(data.task, p, {});
   std::vector<T> weights(n), other_weights(n);
   data.task.outlier_weights = weights.data(), other.task.outlier_weights = other_weights.data();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <random>
 #include <vector>
 
 #include "ozr_statistics.h"
@@ -54,6 +55,24 @@ struct Data {
                                            : observation * p + variable];
   }
   T weight(int64_t observation) const { return weights.empty() ? 1 : weights[observation]; }
+  /// The same values in the other storage.
+  std::vector<T> other_storage() const {
+    std::vector<T> other(x.size());
+    for (int64_t i = 0; i < n; ++i)
+      for (int64_t v = 0; v < p; ++v)
+        other[storage == RSG_SS_BY_VARIABLE ? i * p + v : v * n + i] = at(v, i);
+    return other;
+  }
 };
+
+/// The same numbers in every call, of the variance 1.
+template <class T>
+std::vector<T> normal_numbers(int64_t count, double mean = 0) {
+  std::mt19937_64 random(3);
+  std::normal_distribution<double> normal(mean, 1);
+  std::vector<T> numbers(count);
+  for (T& number : numbers) number = static_cast<T>(normal(random));
+  return numbers;
+}
 
 }  // namespace test
