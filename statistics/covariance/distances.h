@@ -23,16 +23,18 @@ void block_distances(const Observations<T>& data, const Centre<T>& centre, int64
 /// So many observations at a time that their work stays in the cache.
 inline int64_t rows_per_block(int64_t p) { return std::max<int64_t>(16, 16384 / p); }
 
-/// Distances of all observations, on several threads.
+/// Distances of all observations, on several threads where that is worth it.
 template <class T>
 class DistancePass {
  public:
   /// False when there is no memory.
-  bool prepare(const Observations<T>& data, int64_t n, int64_t threads) {
-    data_ = data, n_ = n, threads_ = threads;
+  bool prepare(const Observations<T>& data, int64_t n, const ThreaderTable& threader) {
+    data_ = data, n_ = n;
+    threads_ = n * data.variables < 10000 ? 1 : offered_threads(threader);
     rows_ = rows_per_block(data.variables);
-    return work_.allocate(threads * work_size());
+    return work_.allocate(threads_ * work_size());
   }
+  int64_t threads() const { return threads_; }
 
   /// Calls take(thread, first, count, distances) for blocks that cover all observations.
   template <class Take>

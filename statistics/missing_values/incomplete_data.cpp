@@ -27,8 +27,8 @@ static double observed_mean(const Observations<T>& data, int64_t n, int64_t v) {
 
 template <class T>
 int32_t group_observations(const Observations<T>& data, int64_t n, IncompleteData<T>& result) {
-  const int64_t p = data.variables, words = (p + 63) / 64;
   result.data = data, result.n = n;
+  const int64_t p = data.variables, words = result.words();
   if (!result.present.allocate(n * words) || !result.rows.allocate(n) ||
       !result.patterns.allocate(n) || !result.origin.allocate(p))
     return RSG_SS_NO_MEMORY;
@@ -87,10 +87,8 @@ struct PatternWork {
 
   void begin(const MissingPattern& next) {
     pattern = &next;
-    const int64_t words = (q + 62) / 64;
-    const uint64_t* const present = &incomplete.present[next.rows->observation * words];
-    const auto is_present = [=](int64_t k) {
-      return k == 0 || (present[(k - 1) / 64] >> (k - 1) % 64 & 1) != 0;
+    const auto is_present = [&](int64_t k) {
+      return k == 0 || incomplete.is_present(next.rows->observation, k - 1);
     };
     known = gaps = 0;
     for (int64_t k = 0; k < q; ++k)

@@ -30,7 +30,7 @@ template <class T>
 struct IncompleteData {
   Observations<T> data;
   int64_t n;
-  Scratch<uint64_t> present;  // for each observation, a bit for each variable
+  Scratch<uint64_t> present;  // for each observation, a bit for each variable in words() words
   Scratch<IncompleteRow> rows;
   Scratch<MissingPattern> patterns;  // in the order in which they appear
   int64_t pattern_count;
@@ -40,6 +40,10 @@ struct IncompleteData {
 
   /// The order of the model's matrix, as sweep.h tells.
   int64_t order() const { return data.variables + 1; }
+  int64_t words() const { return (data.variables + 63) / 64; }
+  bool is_present(int64_t observation, int64_t v) const {
+    return (present[observation * words() + v / 64] >> v % 64 & 1) != 0;
+  }
 };
 
 template <class T>

@@ -31,12 +31,21 @@ enum class MomentMethod {
   known_mean  // sums about a mean that is given in of[mean] and only read
 };
 
-/// Which moments a kernel keeps, as bits: the smallest level of the method that has all needed.
+/// Sets of moments, as bits.
+template <class... Moments>
+constexpr uint8_t set_of(Moments... moments) {
+  return (0 | ... | (1 << moments));
+}
+
+/// Which moments a kernel of each method keeps: those of the smallest level that has all needed.
 constexpr int levels = 4;
 constexpr uint8_t kept_moments[][levels] = {
-    {1 << mean, 1 << mean | 1 << central_2, 1 << mean | 1 << raw_2 | 1 << central_2, 0x7F},
-    {1 << mean, 1 << mean | 1 << raw_2, 1 << mean | 1 << raw_2 | 1 << raw_3, 0x0F},
-    {1 << central_2, 1 << central_2 | 1 << central_3, 0x70, 0x7E}};
+    {set_of(mean), set_of(mean, central_2), set_of(mean, raw_2, central_2),
+     set_of(mean, raw_2, raw_3, raw_4, central_2, central_3, central_4)},
+    {set_of(mean), set_of(mean, raw_2), set_of(mean, raw_2, raw_3),
+     set_of(mean, raw_2, raw_3, raw_4)},
+    {set_of(central_2), set_of(central_2, central_3), set_of(central_2, central_3, central_4),
+     set_of(raw_2, raw_3, raw_4, central_2, central_3, central_4)}};
 
 /// Folds the observations from first to end - 1, one after another in every moment: the results do
 /// not depend on the storage, nor on how often a kernel was called (the averages of `fast` do, in

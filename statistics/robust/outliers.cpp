@@ -10,7 +10,6 @@
 #include <numeric>
 
 #include "frame/scratch.h"
-#include "frame/threader.h"
 #include "statistics/covariance/distances.h"
 #include "statistics/robust/covariance_steps.h"
 #include "statistics/task/task_view.h"
@@ -124,10 +123,10 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
                                const OutlierParameters& parameters) {
   const Observations<T>& data = search.data;
   const int64_t n = search.n, start_size = 5 * data.variables;
-  const int64_t threads = n * data.variables < 10000 ? 1 : offered_threads(search.threader);
-  const Scratch<int64_t> counts(threads);
   DistancePass<T> pass;
-  if (!counts || !pass.prepare(data, n, threads)) return RSG_SS_NO_MEMORY;
+  if (!pass.prepare(data, n, search.threader)) return RSG_SS_NO_MEMORY;
+  const Scratch<int64_t> counts(pass.threads());
+  if (!counts) return RSG_SS_NO_MEMORY;
   int32_t status = choose_start(search, parameters.from_median, pass, start_size);
   if (status != RSG_SS_OK) return status;
 
@@ -140,7 +139,7 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
     if (status != RSG_SS_OK) return status;
     const auto r = static_cast<double>(size);
     const T limit = static_cast<T>((correction + std::max(0.0, (h - r) / (h + r))) * chi);
-    std::fill_n(counts.get(), threads, 0);
+    std::fill_n(counts.get(), pass.threads(), 0);
     pass.run(search.threader, {search.centre, search.matrix},
              [&](int64_t thread, int64_t first, int64_t count, const T* distances) {
                int64_t inside = 0;
@@ -151,7 +150,7 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
                }
                counts[thread] += inside;
              });
-    size = std::accumulate(counts.get(), counts.get() + threads, int64_t{0});
+    size = std::accumulate(counts.get(), counts.get() + pass.threads(), int64_t{0});
     if (size == 0 || size == n || std::fabs(size - r) / r < parameters.change) break;
   }
   return size > start_size ? RSG_SS_OK : RSG_SS_FEW_INLIERS;

@@ -9,7 +9,6 @@
 #include <cmath>
 
 #include "frame/scratch.h"
-#include "frame/threader.h"
 #include "ozr_random.h"
 #include "statistics/covariance/distances.h"
 #include "statistics/order_statistics/quantile.h"
@@ -51,13 +50,12 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
 
   const Scratch<T> memory(3 * n);
   DistancePass<T> pass;
-  if (!memory || !pass.prepare(data, n, n * p < 10000 ? 1 : offered_threads(threader)))
-    return RSG_SS_NO_MEMORY;
+  if (!memory || !pass.prepare(data, n, threader)) return RSG_SS_NO_MEMORY;
   T *const distances = memory.get(), *const sorted = distances + n, *const weights = sorted + n;
   std::fill_n(weights, n, T{1});
 
-  double change = 2;
-  for (int64_t i = 0; i < parameters.iterations && change > 1; ++i) {
+  bool settled = false;
+  for (int64_t i = 0; i < parameters.iterations && !settled; ++i) {
     int32_t status = repair_and_invert(p, S);
     if (status != RSG_SS_OK) return status;
     pass.write(threader, {mean, S}, distances);
@@ -78,7 +76,7 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
     if (status != RSG_SS_OK) return status;
     const double factor = p * (sums[0] - double{sums[1]} / sums[0]) / square_sum;
     for (int64_t k = 0; k < p * p; ++k) S[k] = static_cast<T>(S[k] * factor);
-    change = difference / (parameters.accuracy * parameters.accuracy);
+    settled = !(difference / (parameters.accuracy * parameters.accuracy) > 1);
   }
   return RSG_SS_OK;
 }
