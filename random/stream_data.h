@@ -36,7 +36,7 @@ inline void* new_chunk_data(uint32_t size) {
 }
 
 /// Hands a block over to the stream. When that fails, the block goes back here.
-inline int32_t add_chunk(rsgStreamState* stream, ChunkId id, const uint64_t* key, void* data,
+inline int32_t hand_over(rsgStreamState* stream, ChunkId id, const uint64_t* key, void* data,
                          uint32_t size) {
   if (data == nullptr) return -4;
   const int32_t status = __rsgAddChunk(stream, id, key, data, size);
@@ -65,7 +65,7 @@ inline rsgChunk* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
 inline int32_t renew_chunk(rsgStreamState* stream, ChunkId id, uint32_t size, void*& data) {
   data = new_chunk_data(size);
   rsgChunk* chunk = find_private_chunk(stream, id);
-  if (data == nullptr || chunk == nullptr) return add_chunk(stream, id, nullptr, data, size);
+  if (data == nullptr || chunk == nullptr) return hand_over(stream, id, nullptr, data, size);
   release(chunk->data);
   chunk->data = data;
   chunk->size = size;

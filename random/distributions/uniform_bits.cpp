@@ -16,18 +16,19 @@ enum class Words {
 };
 
 Words words_of(const rsgStreamState* stream) {
-  // By registry row, which the generators registered by callers follow.
-  constexpr Words rows[] = {
-      Words::unfit,     Words::unfit,    Words::unfit,  // MCG31M1, R250, MRG32K3A
-      Words::top_32,    Words::unfit,                   // MCG59, Wichmann-Hill
-      Words::unfit,     Words::unfit,                   // Sobol, Niederreiter
-      Words::whole_32,  Words::whole_32,                // MT19937, MT2203
-      Words::unfit,     Words::unfit,    Words::unfit,  // abstract sources
-      Words::whole_128, Words::whole_32,                // SFMT19937, the processor's source
-  };
   int32_t row, member;
   __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
-  return row >= 0 && row < static_cast<int32_t>(std::size(rows)) ? rows[row] : Words::unfit;
+  switch ((row + 1) << 20) {  // the id, also where the stream was made by a small one
+    case RSG_MCG59:
+      return Words::top_32;
+    case RSG_MT19937:
+    case RSG_MT2203:
+    case RSG_TRNG:
+      return Words::whole_32;
+    case RSG_SFMT19937:
+      return Words::whole_128;
+  }
+  return Words::unfit;
 }
 
 int32_t draw_words(rsgStreamState* stream, int32_t n, void* r) {

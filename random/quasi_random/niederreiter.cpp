@@ -103,7 +103,7 @@ int32_t create(NiederreiterState* state, int32_t n, const uint32_t* params) {
       if (dimension <= most_dimensions) return fill(in_state, dimension, data, ready);
 
       auto* chunk = static_cast<uint32_t*>(new_chunk_data(static_cast<uint32_t>(size)));
-      const int32_t status = add_chunk(&state->stream, niederreiter_sequence, nullptr, chunk,
+      const int32_t status = hand_over(&state->stream, niederreiter_sequence, nullptr, chunk,
                                        static_cast<uint32_t>(size));
       if (status < 0) return status;
       return fill(sequence_in_chunk(state, chunk, dimension), dimension, data, ready);

@@ -110,11 +110,11 @@ int32_t create_in_chunks(SobolState* state, const Source& source, int32_t dimens
   uint64_t key[2];
   __rsgGenerateNewGlobalRODataTableEntryId(key, directions);
   int32_t status =
-      add_chunk(stream, sobol_directions, key, directions, static_cast<uint32_t>(size));
+      hand_over(stream, sobol_directions, key, directions, static_cast<uint32_t>(size));
   if (status < 0) return status;
   const auto point_size = static_cast<uint32_t>(4 * dimension);
   auto* point = static_cast<uint32_t*>(new_chunk_data(point_size));
-  status = add_chunk(stream, sobol_point, nullptr, point, point_size);
+  status = hand_over(stream, sobol_point, nullptr, point, point_size);
   if (status < 0) return status;
 
   fill({state, point, directions, 32}, source, dimension, directions + int64_t{32} * dimension,

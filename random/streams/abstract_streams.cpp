@@ -57,27 +57,15 @@ Given given_to(const AbstractState<Number>& state) {
           reinterpret_cast<const void*>(state.callback)};
 }
 
-void remember(const Given& pair) {
-  const std::lock_guard lock(given.mutex);
-  if (std::find(std::begin(given.entries), std::end(given.entries), pair) ==
-      std::end(given.entries))
-    given.entries[given.next++ % std::size(given.entries)] = pair;
+/// Under the lock.
+bool is_remembered(const Given& pair) {
+  return std::find(std::begin(given.entries), std::end(given.entries), pair) !=
+         std::end(given.entries);
 }
 
-template <class Number>
-bool check(rsgStreamState* stream) {
-  auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
+void remember(const Given& pair) {
   const std::lock_guard lock(given.mutex);
-  const bool known = std::find(std::begin(given.entries), std::end(given.entries),
-                               given_to(state)) != std::end(given.entries);
-  if (!known) {
-    state.buffer = nullptr;
-    state.callback = nullptr;
-  }
-  const int32_t n = state.bufferSize;
-  return !known || n < 1 ||
-         (state.readIndex >= 0 && state.readIndex < n && state.freeCount >= 0 &&
-          state.freeCount <= n);
+  if (!is_remembered(pair)) given.entries[given.next++ % std::size(given.entries)] = pair;
 }
 
 // ---- Making and drawing ----
@@ -105,14 +93,12 @@ template <class Number, class... Bounds>
 int32_t create(rsgStreamState** stream, int32_t id, const int32_t& n, Number* buffer,
                Callback<Number>* callback, const Bounds&... bounds) {
   if (n == 0 || buffer == nullptr || callback == nullptr) return -3;
-  int32_t row, member;
-  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(id, &row, &member);
-  const int32_t status = __rsgAllocateStream(stream, table, id, row, member);
+  const int32_t status = allocate_stream(stream, id);
   if (status < 0) return status;
   const void* const params[] = {&n, buffer, static_cast<const void*>(&bounds)...,
                                 reinterpret_cast<const void*>(callback)};
-  return table[row].initEntry(0, *stream, 2 * static_cast<int32_t>(std::size(params)),
-                              reinterpret_cast<const uint32_t*>(params));
+  return generator_of(*stream).initEntry(0, *stream, 2 * static_cast<int32_t>(std::size(params)),
+                                         reinterpret_cast<const uint32_t*>(params));
 }
 
 /// r[i] = transform(u) for the next n numbers u. Numbers delivered before a failure stay in r, but
@@ -154,25 +140,36 @@ int32_t draw_between(rsgStreamState* stream, int32_t n, Real* r, Real a, Real b)
 
 }  // namespace
 
+template <class Number>
 bool check_abstract(rsgStreamState* stream) {
-  const rsgInitEntry* entry = generator_of(stream).initEntry;
-  if (entry == __rsgBRngiAbstractInitStream) return check<uint32_t>(stream);
-  return entry == __rsgBRngdAbstractInitStream ? check<double>(stream) : check<float>(stream);
+  auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
+  const std::lock_guard lock(given.mutex);
+  if (!is_remembered(given_to(state))) {
+    state.buffer = nullptr;
+    state.callback = nullptr;
+    return true;
+  }
+  const int32_t n = state.bufferSize;
+  return n < 1 || (state.readIndex >= 0 && state.readIndex < n && state.freeCount >= 0 &&
+                   state.freeCount <= n);
 }
+template bool check_abstract<uint32_t>(rsgStreamState*);
+template bool check_abstract<double>(rsgStreamState*);
+template bool check_abstract<float>(rsgStreamState*);
 
 }  // namespace ozr
 
 int32_t __rsgiNewAbstractStream(rsgStreamState** stream, int32_t n, uint32_t* ibuf,
                                 rsgiAbstractCallback* icallback) {
-  return ozr::create(stream, 0xA00000, n, ibuf, icallback);
+  return ozr::create(stream, ozr::abstract_integers, n, ibuf, icallback);
 }
 int32_t __rsgdNewAbstractStream(rsgStreamState** stream, int32_t n, double* dbuf, double a,
                                 double b, rsgdAbstractCallback* dcallback) {
-  return a >= b ? -3 : ozr::create(stream, 0xB00000, n, dbuf, dcallback, a, b);
+  return a >= b ? -3 : ozr::create(stream, ozr::abstract_doubles, n, dbuf, dcallback, a, b);
 }
 int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, float* sbuf, float a, float b,
                                 rsgsAbstractCallback* scallback) {
-  return a >= b ? -3 : ozr::create(stream, 0xC00000, n, sbuf, scallback, a, b);
+  return a >= b ? -3 : ozr::create(stream, ozr::abstract_floats, n, sbuf, scallback, a, b);
 }
 
 int32_t __rsgBRngiAbstractInitStream(int32_t method, rsgStreamState* stream, int32_t,

@@ -14,6 +14,7 @@ StateCheck check_mcg31m1, check_r250, check_mrg32k3a, check_mcg59, check_wichman
 
 /// Abstract streams hold addresses. Those that no constructor of this process was given are
 /// removed, and the stream answers as one without a buffer.
-StateCheck check_abstract;
+template <class Number>
+bool check_abstract(rsgStreamState* stream);
 
 }  // namespace ozr

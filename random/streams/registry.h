@@ -1,14 +1,36 @@
+// What the id of a stream tells about its generator.
 #pragma once
 
 #include "ozr_random.h"
 
 namespace ozr {
 
+/// The ids of abstract streams, which only their own constructors make.
+enum AbstractId : int32_t {
+  abstract_integers = 0xA00000,
+  abstract_doubles = 0xB00000,
+  abstract_floats = 0xC00000
+};
+
 /// The registry's record of an existing stream's generator.
 inline const rsgBrngProperties& generator_of(const rsgStreamState* stream) {
   int32_t row, member;
   const rsgBrngProperties* table = __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
   return table[row];
+}
+
+/// Which of its generator's family a stream belongs to.
+inline int32_t member_of(const rsgStreamState* stream) {
+  int32_t row, member;
+  __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
+  return member;
+}
+
+/// A cleared record for the generator of that id.
+inline int32_t allocate_stream(rsgStreamState** stream, int32_t id) {
+  int32_t row, member;
+  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(id, &row, &member);
+  return __rsgAllocateStream(stream, table, id, row, member);
 }
 
 }  // namespace ozr

@@ -106,11 +106,12 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   void* data = allocate_bytes(size);
   if (data == nullptr) return -4;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;
-  if (status == 0 && !is_set_up(id))
+  if (status == 0 && !is_set_up(id)) {
     status = add_chunk(stream, id, is_written(id) ? nullptr : key, data, size, Origin::file);
-  // Shared data of the same key and content have taken the place of these.
-  const bool taken = status == 0 && !is_set_up(id) && stream->chunks->data == data;
-  if (!taken) release(data);
+    // Otherwise shared data of the same key and content have taken the place of these.
+    if (status == 0 && stream->chunks->data == data) return 0;
+  }
+  release(data);
   return status;
 }
 
@@ -128,9 +129,9 @@ bool has_sound_state(rsgStreamState* stream) {
                 {__rsgBRngMT19937InitStream, check_mt19937},
                 {__rsgBRngMT2203InitStream, check_mt2203},
                 {__rsgBRngSFMT19937InitStream, check_sfmt19937},
-                {__rsgBRngiAbstractInitStream, check_abstract},
-                {__rsgBRngdAbstractInitStream, check_abstract},
-                {__rsgBRngsAbstractInitStream, check_abstract}};
+                {__rsgBRngiAbstractInitStream, check_abstract<uint32_t>},
+                {__rsgBRngdAbstractInitStream, check_abstract<double>},
+                {__rsgBRngsAbstractInitStream, check_abstract<float>}};
   for (const auto& [generator, check] : checks)
     if (generator_of(stream).initEntry == generator) return check(stream);
   return true;  // a generator of the caller
@@ -143,16 +144,15 @@ int32_t load(rsgStreamState** stream, Medium medium) {
   // Old writers put the magic letters first.
   const bool has_magic = std::memcmp(header.magic, magic, sizeof magic) == 0 ||
                          std::memcmp(&header, magic, sizeof magic) == 0;
-  int32_t row, member;
-  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(header.generator, &row, &member);
+  rsgBrngProperties generator;
   if (!has_magic || header.header_size < sizeof header ||
-      __rsgIsBrngValid(table, row, member) < 0 ||
-      header.state_size != table[row].stateSize - stream_header_size)
+      __rsgGetBrngProperties(header.generator, &generator) < 0 ||
+      header.state_size != generator.stateSize - stream_header_size)
     return statuses.bad_header;
 
-  int32_t status = __rsgAllocateStream(stream, table, header.generator, row, member);
+  int32_t status = allocate_stream(stream, header.generator);
   if (status == 0 && !medium.read(*stream + 1, header.state_size)) status = statuses.short_read;
-  if (status == 0 && table[row].initEntry == __rsgBRngTRNGInitStream && !__rsgCPUisRDRAND())
+  if (status == 0 && generator.initEntry == __rsgBRngTRNGInitStream && !__rsgCPUisRDRAND())
     status = -1130;
   for (int32_t i = 0; status == 0 && i < header.chunk_count; ++i)
     status = load_chunk(*stream, header.version, medium);

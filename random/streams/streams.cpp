@@ -21,12 +21,10 @@ int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* ta
 }
 
 int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n, const uint32_t* params) {
-  // Abstract streams have constructors of their own.
-  if (id == 0xA00000 || id == 0xB00000 || id == 0xC00000) return -1000;
-  int32_t row, member;
-  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(id, &row, &member);
-  const int32_t status = __rsgAllocateStream(stream, table, id, row, member);
-  return status < 0 ? status : table[row].initEntry(0, *stream, n, params);
+  if (id == ozr::abstract_integers || id == ozr::abstract_doubles || id == ozr::abstract_floats)
+    return -1000;
+  const int32_t status = ozr::allocate_stream(stream, id);
+  return status < 0 ? status : generator_of(*stream).initEntry(0, *stream, n, params);
 }
 
 int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams) {
@@ -53,9 +51,7 @@ int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* 
 }
 
 int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source) {
-  int32_t row, member;
-  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(source->brngId, &row, &member);
-  const int32_t status = __rsgAllocateStream(newstream, table, source->brngId, row, member);
+  const int32_t status = ozr::allocate_stream(newstream, source->brngId);
   return status < 0 ? status : __rsgCopyStreamState(*newstream, source);
 }
 

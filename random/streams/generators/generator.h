@@ -14,13 +14,6 @@ namespace ozr {
 using Wide2 = BitsOf<Double2>;
 using Words4 = BitsOf<Float4>;
 
-/// Which of its generator's family a stream belongs to.
-inline int32_t member_of(const rsgStreamState* stream) {
-  int32_t row, member;
-  __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
-  return member;
-}
-
 // ---- Leapfrogging and skipping ahead ----
 
 /// The status of a generator that does neither.
@@ -60,16 +53,20 @@ int32_t move_by_powers(int32_t method, int32_t n, const uint32_t* params, Word& 
 
 // ---- Numbers ----
 
-/// n numbers, piece by piece: next(count, words) makes words, convert(count, words, r) numbers.
-template <class Real, class Next, class Convert>
-int32_t numbers_from_words(int32_t n, Real* r, Next next, Convert convert) {
+/// A generator's next n words.
+using NextWords = void(rsgStreamState* stream, int32_t n, uint32_t* r);
+
+/// n numbers, piece by piece: convert(count, words, r) makes them from words.
+template <class Real, class Convert>
+int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, NextWords* next,
+                           Convert convert) {
   constexpr int32_t piece = 1024;
   uint32_t words[2 * piece];
   // A generator's block is left differently by requests that are longer than it. So the last piece
   // of a long request must be long, too.
   for (int32_t count; n > 0; n -= count, r += count) {
     count = n <= 2 * piece ? n : piece;
-    next(count, words);
+    next(stream, count, words);
     convert(count, words, r);
   }
   return 0;
@@ -77,13 +74,15 @@ int32_t numbers_from_words(int32_t n, Real* r, Next next, Convert convert) {
 
 /// n numbers between a and b. Each is w * s + a, where s is (b - a) * unit; words with a sign are
 /// added to the middle of the interval.
-template <WordAs meaning = WordAs::natural, class Real, class Next>
-int32_t scaled_numbers(int32_t n, Real* r, double a, double b, double unit, Next next) {
+template <WordAs meaning = WordAs::natural, class Real>
+int32_t scaled_numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b, double unit,
+                       NextWords* next) {
   const double scale = (b - a) * unit;
   const double origin = meaning == WordAs::natural ? a : (a + b) * 0.5;
-  return numbers_from_words(n, r, next, [=](int32_t count, const uint32_t* words, Real* to) {
+  const auto convert = [=](int32_t count, const uint32_t* words, Real* to) {
     scale_words<meaning>(count, words, to, scale, origin);
-  });
+  };
+  return numbers_from_words(stream, n, r, next, convert);
 }
 
 // ---- Blocks ----

@@ -29,7 +29,7 @@ uint32_t multiply(uint32_t a, uint32_t b) {
 }
 
 /// Residues that are never 0 need no comparison: folded twice, they lie below m.
-Wide2 multiply(Wide2 x, Wide2 multiplier) {
+Wide2 multiply_two(Wide2 x, Wide2 multiplier) {
   const Wide2 product = multiply_low(x, multiplier);
   const Wide2 sum = (product & modulus) + (product >> 31);
   return (sum & modulus) + (sum >> 31);
@@ -50,21 +50,15 @@ void next(rsgStreamState* stream, int32_t n, uint32_t* r) {
       const Wide2 x0123 = x02 | x13 << 32, x4567 = x46 | x57 << 32;
       std::memcpy(r, &x0123, sizeof x0123);
       std::memcpy(r + 4, &x4567, sizeof x4567);
-      x02 = multiply(x02, step);
-      x13 = multiply(x13, step);
-      x46 = multiply(x46, step);
-      x57 = multiply(x57, step);
+      x02 = multiply_two(x02, step);
+      x13 = multiply_two(x13, step);
+      x46 = multiply_two(x46, step);
+      x57 = multiply_two(x57, step);
     }
     x = static_cast<uint32_t>(x02[0]);
   }
   for (; n > 0; --n) *r++ = x, x = multiply(x, a);
   state.x = x;
-}
-
-template <class Real>
-int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) {
-  return scaled_numbers(n, r, a, b, one_over_modulus,
-                        [=](int32_t count, uint32_t* words) { next(stream, count, words); });
 }
 
 }  // namespace
@@ -79,9 +73,7 @@ bool check_mcg31m1(rsgStreamState* stream) {
 int32_t __rsgBRngMCG31M1InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                    const uint32_t* params) {
   auto& [header, x, multiplier] = *reinterpret_cast<ozr::MCG31M1State*>(stream);
-  if (method != 0)
-    return ozr::move_by_powers(method, n, params, x, multiplier,
-                               [](uint32_t a, uint32_t b) { return ozr::multiply(a, b); });
+  if (method != 0) return ozr::move_by_powers(method, n, params, x, multiplier, ozr::multiply);
   x = n > 0 ? params[0] % ozr::modulus : 1;
   if (x == 0) x = 1;
   multiplier = 1132489760;
@@ -93,12 +85,12 @@ int32_t __rsgiBRngMCG31M1(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMCG31M1(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::numbers(stream, n, r, a, b);
+  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_modulus, ozr::next);
 }
 int32_t __rsgsBRngMCG31M1(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::numbers(stream, n, r, a, b);
+  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_modulus, ozr::next);
 }
 
 uint32_t __rsgiPowMod2P31M1(uint32_t g, uint64_t e) {
-  return ozr::power(g, e, uint32_t{1}, [](uint32_t a, uint32_t b) { return ozr::multiply(a, b); });
+  return ozr::power(g, e, uint32_t{1}, ozr::multiply);
 }

@@ -65,9 +65,7 @@ bool check_mcg59(rsgStreamState* stream) {
 int32_t __rsgBRngMCG59InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                  const uint32_t* params) {
   auto& [header, x, multiplier] = *reinterpret_cast<ozr::MCG59State*>(stream);
-  if (method != 0)
-    return ozr::move_by_powers(method, n, params, x, multiplier,
-                               [](uint64_t a, uint64_t b) { return ozr::multiply(a, b); });
+  if (method != 0) return ozr::move_by_powers(method, n, params, x, multiplier, ozr::multiply);
   x = n > 0 ? params[0] : 1;
   if (n > 1) x |= uint64_t{params[1]} << 32 & ozr::mask;
   if (x == 0) x = 1;
@@ -86,5 +84,5 @@ int32_t __rsgsBRngMCG59(rsgStreamState* stream, int32_t n, float* r, float a, fl
 }
 
 uint64_t __rsgiPowMod2P59(uint64_t g, uint64_t e) {
-  return ozr::power(g, e, uint64_t{1}, [](uint64_t a, uint64_t b) { return ozr::multiply(a, b); });
+  return ozr::power(g, e, uint64_t{1}, ozr::multiply);
 }

@@ -10,6 +10,7 @@
 #include "random/streams/generators/generator.h"
 #include "random/streams/generators/mt2203_parameters.h"
 #include "random/streams/loaded_states.h"
+#include "random/streams/registry.h"
 
 namespace ozr {
 namespace {
@@ -108,13 +109,6 @@ void seed(State& state, int32_t n, const uint32_t* seeds) {
   state.position = size;
 }
 
-template <class State, WordAs meaning, class Real>
-int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) {
-  return scaled_numbers<meaning>(n, r, a, b, 0x1p-32, [=](int32_t count, uint32_t* words) {
-    next<State>(stream, count, words);
-  });
-}
-
 }  // namespace
 
 template <class State>
@@ -142,10 +136,10 @@ int32_t __rsgiBRngMT19937(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMT19937(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::numbers<MT19937State, WordAs::natural>(stream, n, r, a, b);
+  return ozr::scaled_numbers<WordAs::natural>(stream, n, r, a, b, 0x1p-32, ozr::next<MT19937State>);
 }
 int32_t __rsgsBRngMT19937(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::numbers<MT19937State, WordAs::centred>(stream, n, r, a, b);
+  return ozr::scaled_numbers<WordAs::centred>(stream, n, r, a, b, 0x1p-32, ozr::next<MT19937State>);
 }
 
 int32_t __rsgBRngMT2203InitStream(int32_t method, rsgStreamState* stream, int32_t n,
@@ -162,8 +156,8 @@ int32_t __rsgiBRngMT2203(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMT2203(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::numbers<MT2203State, WordAs::centred>(stream, n, r, a, b);
+  return ozr::scaled_numbers<WordAs::centred>(stream, n, r, a, b, 0x1p-32, ozr::next<MT2203State>);
 }
 int32_t __rsgsBRngMT2203(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::numbers<MT2203State, WordAs::centred>(stream, n, r, a, b);
+  return ozr::scaled_numbers<WordAs::centred>(stream, n, r, a, b, 0x1p-32, ozr::next<MT2203State>);
 }

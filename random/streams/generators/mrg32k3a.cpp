@@ -113,12 +113,6 @@ void next(rsgStreamState* stream, int32_t n, uint32_t* r) {
   for (uint64_t unused[2]; n > 0; --n) *r++ = one(unused[0], unused[1]);
 }
 
-template <class Real>
-int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) {
-  return scaled_numbers(n, r, a, b, one_over_m1,
-                        [=](int32_t count, uint32_t* words) { next(stream, count, words); });
-}
-
 /// From the seeds first, first + 1 and first + 2, where there are so many.
 void seed(uint32_t (&v)[3], int32_t first, int32_t n, const uint32_t* seeds, uint32_t modulus) {
   for (int32_t i = 0; i < 3; ++i) v[i] = first + i < n ? seeds[first + i] % modulus : 1;
@@ -170,10 +164,10 @@ int32_t __rsgiBRngMRG32K3A(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMRG32K3A(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::numbers(stream, n, r, a, b);
+  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_m1, ozr::next);
 }
 int32_t __rsgsBRngMRG32K3A(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::numbers(stream, n, r, a, b);
+  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_m1, ozr::next);
 }
 
 void __rsgiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e) {

@@ -44,12 +44,6 @@ void next(rsgStreamState* stream, int32_t n, uint32_t* r) {
   partner = (oldest + size - lag) % size;
 }
 
-template <class Real>
-int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) {
-  return scaled_numbers(n, r, a, b, 0x1p-32,
-                        [=](int32_t count, uint32_t* words) { next(stream, count, words); });
-}
-
 }  // namespace
 
 bool check_r250(rsgStreamState* stream) {
@@ -84,8 +78,8 @@ int32_t __rsgiBRngR250(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngR250(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::numbers(stream, n, r, a, b);
+  return ozr::scaled_numbers(stream, n, r, a, b, 0x1p-32, ozr::next);
 }
 int32_t __rsgsBRngR250(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::numbers(stream, n, r, a, b);
+  return ozr::scaled_numbers(stream, n, r, a, b, 0x1p-32, ozr::next);
 }

@@ -57,7 +57,8 @@ void next(SFMT19937State& state, int32_t n, Take take) {
 }
 
 /// The next n words of 32 bits for real numbers.
-void next_for_reals(SFMT19937State& state, int32_t n, uint32_t* r) {
+void next_for_reals(rsgStreamState* stream, int32_t n, uint32_t* r) {
+  auto& state = *reinterpret_cast<SFMT19937State*>(stream);
   for (; n > 0 && state.next_pending < state.pending_count; --n)
     *r++ = state.pending[state.next_pending++];
   if (n <= 0) return;
@@ -77,7 +78,8 @@ void next_for_reals(SFMT19937State& state, int32_t n, uint32_t* r) {
 /// Draws n real numbers by draw(n, r), the pending words by themselves: so the pieces of a long
 /// request end with whole words of 128 bits and leave nothing behind that one piece would not.
 template <class Real, class Draw>
-int32_t reals(const SFMT19937State& state, int32_t n, Real* r, Draw draw) {
+int32_t reals(const rsgStreamState* stream, int32_t n, Real* r, Draw draw) {
+  const auto& state = *reinterpret_cast<const SFMT19937State*>(stream);
   const int32_t pending = std::min(n, state.pending_count - state.next_pending);
   if (pending <= 0) return draw(n, r);
   draw(pending, r);
@@ -152,19 +154,15 @@ int32_t __rsgiBRngSFMT19937(rsgStreamState* stream, int32_t n, uint32_t* r) {
 }
 
 int32_t __rsgdBRngSFMT19937(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  auto& state = *reinterpret_cast<SFMT19937State*>(stream);
-  const auto next = [&](int32_t count, uint32_t* words) {
-    ozr::next_for_reals(state, count, words);
-  };
-  return ozr::reals(state, n, r, [=](int32_t count, double* to) {
-    return ozr::scaled_numbers<ozr::WordAs::signed_number>(count, to, a, b, 0x1p-32, next);
+  return ozr::reals(stream, n, r, [=](int32_t count, double* to) {
+    return ozr::scaled_numbers<ozr::WordAs::signed_number>(stream, count, to, a, b, 0x1p-32,
+                                                           ozr::next_for_reals);
   });
 }
 
 // Floats are computed in single precision from the beginning.
 int32_t __rsgsBRngSFMT19937(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
   using ozr::Float4;
-  auto& state = *reinterpret_cast<SFMT19937State*>(stream);
   const double width = static_cast<double>(b) - a, sum = static_cast<double>(b) + a;
   const auto scale = static_cast<float>(width * 0x1p-32), middle = static_cast<float>(sum * 0.5);
   const auto convert = [=](int32_t count, const uint32_t* words, float* to) {
@@ -176,10 +174,7 @@ int32_t __rsgsBRngSFMT19937(rsgStreamState* stream, int32_t n, float* r, float a
     for (; i < count; ++i)
       ozr::store(static_cast<float>(static_cast<int32_t>(words[i])) * scale + middle, to + i);
   };
-  const auto next = [&](int32_t count, uint32_t* words) {
-    ozr::next_for_reals(state, count, words);
-  };
-  return ozr::reals(state, n, r, [=](int32_t count, float* to) {
-    return ozr::numbers_from_words(count, to, next, convert);
+  return ozr::reals(stream, n, r, [=](int32_t count, float* to) {
+    return ozr::numbers_from_words(stream, count, to, ozr::next_for_reals, convert);
   });
 }

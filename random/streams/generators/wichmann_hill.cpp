@@ -12,6 +12,7 @@
 #include "random/streams/generators/generator.h"
 #include "random/streams/generators/wichmann_hill_parameters.h"
 #include "random/streams/loaded_states.h"
+#include "random/streams/registry.h"
 
 namespace ozr {
 namespace {
