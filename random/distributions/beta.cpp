@@ -59,9 +59,9 @@ struct Switch {
   int32_t run(rsgStreamState* stream, int32_t n, Real* r) const {
     using Math = VectorMath<Real>;
     const Real inverse_1 = 1 / s1, inverse_2 = 1 / s2;
-    const Real scale_left = Math::once(Math::exp, Math::once(Math::ln, left) * (0 - inverse_1)) * t;
+    const Real scale_left = accurate(Math::exp, accurate(Math::ln, left) * (0 - inverse_1)) * t;
     const Real scale_right =
-        Math::once(Math::exp, Math::once(Math::ln, 1 - left) * (0 - inverse_2)) * (1 - t);
+        accurate(Math::exp, accurate(Math::ln, 1 - left) * (0 - inverse_2)) * (1 - t);
 
     const auto test = [=, *this](int part, Candidates<Real>& c) {
       const int32_t k = c.count;
@@ -90,8 +90,8 @@ struct Switch {
 template <class Real>
 int32_t atkinson_whittaker(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
   using Math = VectorMath<Real>;
-  const Real root_p = Math::once(Math::sqrt, p * (1 - p));
-  const Real root_q = Math::once(Math::sqrt, q * (1 - q));
+  const Real root_p = accurate(Math::sqrt, p * (1 - p));
+  const Real root_q = accurate(Math::sqrt, q * (1 - q));
   const Real t = root_p / (root_q + root_p);
   Real logarithms[2] = {1 - t, t};
   Math::block(Math::ln, 2, logarithms, logarithms);
@@ -103,13 +103,13 @@ template <class Real>
 int32_t atkinson(rsgStreamState* stream, int32_t n, Real* r, Real s1, Real s2) {
   using Math = VectorMath<Real>;
   const Real t = (1 - s1) / (s2 + (1 - s1));
-  const Real end = Math::once(Math::exp, Math::once(Math::ln, 1 - t) * s2);
+  const Real end = accurate(Math::exp, accurate(Math::ln, 1 - t) * s2);
   const Real left = t * s2 / (end * s1 + t * s2);
   Real ln_t = t;
   if constexpr (sizeof(Real) == sizeof(double)) {
     Math::block(Math::ln, 1, &ln_t, &ln_t);
   } else {
-    ln_t = Math::once(Math::ln, t);
+    ln_t = accurate(Math::ln, t);
   }
   return Switch<Real>{s1, s2, t, left, 0, ln_t}.run(stream, n, r);
 }
@@ -118,9 +118,9 @@ template <class Real>
 int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
   using Math = VectorMath<Real>;
   const Real sum = p + q;
-  const Real b = Math::once(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
+  const Real b = accurate(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
   const Real g = 1 / b + p;
-  const Real level = sum * Math::once(Math::ln, sum) - Real(1.3862943611198906);  // ln 4
+  const Real level = sum * accurate(Math::ln, sum) - Real(1.3862943611198906);  // ln 4
 
   const auto test = [=](int, Candidates<Real>& c) {
     const int32_t k = c.count;

@@ -11,7 +11,7 @@
 #include <type_traits>
 
 #include "ozr_random.h"
-#include "ozr_vector_math.h"
+#include "random/kernels.h"
 #include "random/stream_data.h"
 #include "random/streams/registry.h"
 #include "vector_math/control/packs.h"
@@ -41,20 +41,12 @@ inline int32_t draw(rsgStreamState* stream, int32_t n, Real* r, std::type_identi
 
 // ---- Vector math ----
 
-/// Calls a kernel that keeps subnormal numbers, whatever the thread's mode says of them.
-template <class Kernel, class... Arguments>
-inline void call(Kernel kernel, Arguments... arguments) {
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_OFF);
-  kernel(arguments...);
-  _efnSetMode(mode);
-}
-
 /// The kernels by precision. Blocks of numbers go through the fast ones, values that are computed
 /// once through the accurate ones:
 ///
 ///   using Math = VectorMath<Real>;
 ///   Math::block(Math::ln, n, u, y);
-///   const Real y = Math::once(Math::ln, u);
+///   const Real y = accurate(Math::ln, u);
 template <class Real>
 struct VectorMath;
 
@@ -76,12 +68,6 @@ struct VectorMath;
     template <class Kernel, class... Arguments>                       \
     static void block(Kernel (&table)[3], Arguments... arguments) {   \
       call(table[FAST], arguments...);                                \
-    }                                                                 \
-    template <class Kernel, class... More>                            \
-    static REAL once(Kernel (&table)[3], REAL x, More... more) {      \
-      REAL r;                                                         \
-      call(table[1], 1, &x, more..., &r);                             \
-      return r;                                                       \
     }                                                                 \
   };
 OZR_DISTRIBUTION_MATH(d, double, 2)

@@ -81,7 +81,7 @@ int32_t shape_near_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   const Real inverse = 1 / alpha;
   // The largest value of x^alpha - x.
   const Real peak =
-      (1 - alpha) * Math::once(Math::exp, alpha / (1 - alpha) * Math::once(Math::ln, alpha));
+      (1 - alpha) * accurate(Math::exp, alpha / (1 - alpha) * accurate(Math::ln, alpha));
 
   const auto test = [=](int, Candidates<Real>& c) {
     const int32_t k = c.count;

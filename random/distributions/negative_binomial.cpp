@@ -74,7 +74,7 @@ double ratio(double a, double q, double k) { return (a + k) * q / (k + 1); }
 
 void fill(NegativeBinomialTable& table, int32_t length, double a, double p) {
   const double q = 1 - p;
-  double f = VectorMath<double>::once(VectorMath<double>::powx, p, a), sum = 0;
+  double f = accurate(VectorMath<double>::powx, p, a), sum = 0;
   for (int32_t k = 0; k < length; ++k) {
     table.cumulative[k] = sum += f;
     f = f * q * (a + k) / (k + 1);
@@ -99,7 +99,7 @@ void fill(NegativeBinomialHat& h, double a, double p) {
     const double steps = k - M;
     if (steps > 0 && steps <= 64) return h.above[static_cast<int32_t>(steps) - 1];
     if (steps < 0 && steps >= -64) return h.below[static_cast<int32_t>(-steps) - 1];
-    return Math::once(Math::exp, weight(a, q, k) - weight(a, q, M));
+    return accurate(Math::exp, weight(a, q, k) - weight(a, q, M));
   };
 
   // The rectangle goes from left + 1 to right, the trapezoids end at right_end and left_end.
@@ -115,8 +115,8 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   const double inner_left = height_first * ratio(a, q, first);
 
   const double ratio_right = ratio(a, q, last), ratio_left = ratio(a, q, first - 1);
-  const double tail_right = Math::once(Math::powx, ratio_right, right_end - 1 - last) * height_last;
-  const double tail_left = Math::once(Math::powx, ratio_left, left_end - first) * height_first;
+  const double tail_right = accurate(Math::powx, ratio_right, right_end - 1 - last) * height_last;
+  const double tail_left = accurate(Math::powx, ratio_left, left_end - first) * height_first;
   const double ln_right = __rsgdLn(ratio_right), ln_left = __rsgdLn(ratio_left);
 
   const double width = right - (left + 1), width_right = right_end - right;

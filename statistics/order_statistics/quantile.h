@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "random/streams/stat_helpers/quick_sort.h"
+#include "random/stat_helpers/quick_sort.h"
 
 namespace ozr {
 

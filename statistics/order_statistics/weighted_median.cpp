@@ -5,7 +5,7 @@
 // to and with the one at which it reaches t. The sums are doubles: those of floats would stop to
 // grow at 2^24 observations.
 #include "frame/scratch.h"
-#include "random/streams/stat_helpers/quick_sort.h"
+#include "random/stat_helpers/quick_sort.h"
 #include "statistics/task/task_view.h"
 
 namespace ozr {

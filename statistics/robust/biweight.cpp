@@ -9,7 +9,7 @@
 #include <cmath>
 
 #include "ozr_random.h"
-#include "random/streams/stat_helpers/accurate.h"
+#include "random/kernels.h"
 
 namespace ozr {
 

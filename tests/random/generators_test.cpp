@@ -4,7 +4,7 @@
 #include <functional>
 #include <numeric>
 
-#include "random/streams/hardware.h"
+#include "random/streams/generators/hardware.h"
 #include "support/random_stream.h"
 
 namespace {

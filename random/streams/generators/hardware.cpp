@@ -1,4 +1,4 @@
-#include "random/streams/hardware.h"
+#include "random/streams/generators/hardware.h"
 
 #include <cpuid.h>
 #include <immintrin.h>

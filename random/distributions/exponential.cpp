@@ -1,11 +1,10 @@
-// Distributions whose numbers are a closed formula of uniform ones, u in [0, 1):
+// Exponential numbers and those that are made from -ln u like them, u being uniform in [0, 1):
 //
 //   exponential   a - beta ln u
 //   Laplace       a -+ beta ln u, the sign by a second uniform number
 //   Gumbel        a + beta ln(-ln u)
 //   Rayleigh      a + beta sqrt(-ln u)
 //   Weibull       a + beta (-ln u)^(1/alpha)
-//   Cauchy        a + beta tan v, v in [-pi/2, pi/2)
 #include "random/distributions/frame.h"
 
 namespace ozr {
@@ -90,23 +89,11 @@ int32_t weibull(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real alpha,
   });
 }
 
-template <class Real>
-int32_t cauchy(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta) {
-  using Math = VectorMath<Real>;
-  constexpr Real half_pi = 1.5707963267948966;
-  const int32_t status = draw(stream, n, r, -half_pi, half_pi);
-  if (status < 0) return status;
-  Math::block(Math::tan, n, r, r);
-  transform(n, r, r, [=](auto y) { return y * beta + a; });
-  return status;
-}
-
 }  // namespace
 }  // namespace ozr
 
 OZR_ENTRIES(Exponential, ozr::exponential, 2)
 OZR_ENTRIES(Laplace, ozr::laplace, 2)
-OZR_ENTRIES(Cauchy, ozr::cauchy, 2)
 OZR_ENTRIES(Gumbel, ozr::gumbel, 2)
 OZR_ENTRIES(Rayleigh, ozr::rayleigh, 2)
 OZR_ENTRIES(Weibull, ozr::weibull, 3)

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "ozr_random.h"
-#include "random/streams/stat_helpers/accurate.h"
+#include "random/kernels.h"
 
 double __rsgdLGamma(double x) {
   constexpr double last_finite = 2.5599833278516383e+305;

@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "ozr_random.h"
-#include "random/streams/stat_helpers/accurate.h"
+#include "random/kernels.h"
 
 namespace ozr {
 
