@@ -45,14 +45,14 @@ struct BinomialSetUp {
   Kind kind;  // the hat rounds its parameters: equal ones don't tell whose they are
   uint32_t reserved[5];
 
-  /// Whether the set-up belongs to these parameters. If not, it is cleared for them.
-  bool serves(double new_N, double new_p, Kind new_kind) {
-    if (N == new_N && p == new_p && kind == new_kind) return true;
+  /// Clears the set-up for other parameters. False when it has these already.
+  bool renew(double new_N, double new_p, Kind new_kind) {
+    if (N == new_N && p == new_p && kind == new_kind) return false;
     *this = {};
     N = new_N;
     p = new_p;
     kind = new_kind;
-    return false;
+    return true;
   }
 };
 static_assert(sizeof(BinomialSetUp) == 544 && offsetof(BinomialSetUp, kind) == 520);
@@ -61,7 +61,7 @@ void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
   table.s = p / q;
   table.a = (N + 1.0) * table.s;
   double f[std::size(BinomialTable{}.cumulative)];
-  f[0] = VectorMath<double>::once(VectorMath<double>::powx, q, static_cast<double>(N));
+  f[0] = accurate(VectorMath<double>::powx, q, static_cast<double>(N));
   for (int32_t i = 1; i < length; ++i) f[i] = f[i - 1] * (table.a / i - table.s);
   // Summed from the small end.
   double sum = 0;
@@ -72,11 +72,9 @@ void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
   for (int32_t i = 0; i < length; ++i) table.cumulative[i] = sum - table.cumulative[i];
 }
 
-int32_t by_inversion(BinomialSetUp& set_up, rsgStreamState* stream, int32_t n, int32_t* r,
-                     int32_t N, double p, double q, double key) {
-  const int32_t mode = std::max(truncate(N * p), 0), length = mode + BinomialTable::beyond_mode;
-  const BinomialTable& table = set_up.table;
-  if (!set_up.serves(N, key, BinomialSetUp::table_kind)) fill(set_up.table, length, N, p, q);
+int32_t by_inversion(const BinomialTable& table, int32_t length, rsgStreamState* stream, int32_t n,
+                     int32_t* r, int32_t N) {
+  const int32_t mode = length - BinomialTable::beyond_mode;
   const auto term = [&](double t, int32_t i) { return t * (table.a / i - table.s); };
   const int32_t status = invert<Tie::goes_up>(stream, n, r, table.cumulative, length, mode, term);
   // Rounding can leave something above N.
@@ -163,12 +161,8 @@ class BinomialTest {
   float next_N;  // N + 1
 };
 
-int32_t by_rejection(BinomialSetUp& set_up, rsgStreamState* stream, int32_t n, int32_t* r,
-                     int32_t N, double p, double key) {
-  const BinomialHat& h = set_up.hat;
-  const auto rounded_N = static_cast<float>(N), rounded_key = static_cast<float>(key);
-  if (!set_up.serves(rounded_N, rounded_key, BinomialSetUp::hat_kind)) fill(set_up.hat, N, p);
-
+int32_t by_rejection(const BinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
+                     int32_t N) {
   const auto part_of = [&](float u) { return (u > h.share1) + (u > h.share2) + (u > h.share3); };
   const BinomialTest accepts(h, N);
   const auto test = [&](int part, Candidates<float, int32_t>& c) {
@@ -193,9 +187,18 @@ int32_t _rsgiRngBinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
   if (status < 0) return status;
   const bool turned = p >= 0.5;
   const double rare = turned ? 1 - p : p, frequent = turned ? p : 1 - p;
-  status = trials * rare < least_rejection_mean
-               ? by_inversion(*set_up, stream, n, r, trials, rare, frequent, p)
-               : by_rejection(*set_up, stream, n, r, trials, rare, p);
+  const double mean = trials * rare;
+  if (mean < least_rejection_mean) {
+    const int32_t length = std::max(truncate(mean), 0) + BinomialTable::beyond_mode;
+    if (set_up->renew(trials, p, BinomialSetUp::table_kind))
+      fill(set_up->table, length, trials, rare, frequent);
+    status = by_inversion(set_up->table, length, stream, n, r, trials);
+  } else {
+    const auto rounded_trials = static_cast<float>(trials), rounded_p = static_cast<float>(p);
+    if (set_up->renew(rounded_trials, rounded_p, BinomialSetUp::hat_kind))
+      fill(set_up->hat, trials, rare);
+    status = by_rejection(set_up->hat, stream, n, r, trials);
+  }
   if (status < 0 || !turned) return status;
   for (int32_t i = 0; i < n; ++i) r[i] = trials - r[i];
   return status;

@@ -7,13 +7,6 @@ namespace {
 
 enum Storage : int32_t { by_rows, packed_by_columns, diagonal };
 
-int32_t standard(int32_t method, rsgStreamState* stream, int32_t n, double* r) {
-  return _rsgdRngGaussian(method, stream, n, r, 0, 1);
-}
-int32_t standard(int32_t method, rsgStreamState* stream, int32_t n, float* r) {
-  return _rsgsRngGaussian(method, stream, n, r, 0, 1);
-}
-
 template <class Real>
 void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean, const Real* t) {
   constexpr Real one = 1;
@@ -30,15 +23,16 @@ void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean,
     for (int64_t j = 0; j < d; ++j) r[j] = (storage == diagonal ? r[j] * t[j] : r[j]) + mean[j];
 }
 
-template <class Real>
-int32_t gaussian_vectors(int32_t method, rsgStreamState* stream, int32_t n, Real* r, int32_t d,
-                         int32_t storage, const Real* mean, const Real* t) {
+template <class Real, class Gaussian>
+int32_t gaussian_vectors(Gaussian* gaussian, int32_t method, rsgStreamState* stream, int32_t n,
+                         Real* r, int32_t d, int32_t storage, const Real* mean, const Real* t) {
+  if (d == 1) return gaussian(method, stream, n, r, mean[0], t[0]);
   // As many vectors at a time as one call of the Gaussian generator can count.
   const int32_t most = INT32_MAX / std::max(d, 1);
   int32_t status;
   do {
     const int32_t count = std::clamp(n, 0, most);
-    status = standard(method, stream, count * d, r);
+    status = gaussian(method, stream, count * d, r, 0, 1);
     if (status < 0) return status;
     if (count > 0 && d > 0) correlate(count, r, d, storage, mean, t);
     n -= count;
@@ -52,11 +46,9 @@ int32_t gaussian_vectors(int32_t method, rsgStreamState* stream, int32_t n, Real
 
 int32_t _rsgdRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, double* r, int32_t d,
                            int32_t storage, const double* mean, const double* t) {
-  if (d == 1) return _rsgdRngGaussian(method, stream, n, r, mean[0], t[0]);
-  return ozr::gaussian_vectors(method, stream, n, r, d, storage, mean, t);
+  return ozr::gaussian_vectors(_rsgdRngGaussian, method, stream, n, r, d, storage, mean, t);
 }
 int32_t _rsgsRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, float* r, int32_t d,
                            int32_t storage, const float* mean, const float* t) {
-  if (d == 1) return _rsgsRngGaussian(method, stream, n, r, mean[0], t[0]);
-  return ozr::gaussian_vectors(method, stream, n, r, d, storage, mean, t);
+  return ozr::gaussian_vectors(_rsgsRngGaussian, method, stream, n, r, d, storage, mean, t);
 }

@@ -20,10 +20,14 @@ namespace {
 constexpr int32_t least_rejection_mode = 40;
 
 struct Population {
-  int32_t N1, N2, k, R, mode;
+  int32_t l, N1, N2, k, R, mode;
 
   Population(int32_t l, int32_t s, int32_t m)
-      : N1(std::min(m, l - m)), N2(std::max(m, l - m)), k(std::min(s, l - s)), R(std::min(N1, k)) {
+      : l(l),
+        N1(std::min(m, l - m)),
+        N2(std::max(m, l - m)),
+        k(std::min(s, l - s)),
+        R(std::min(N1, k)) {
     mode = truncate((N1 + 1.0f) * (k + 1.0f) / (l + 2.0f));
   }
 
@@ -75,11 +79,12 @@ double ln_factorials(const Population& p, double x) {
 }
 
 /// The table ends where the probabilities no longer count; what is left is summed from 1 downwards.
-void fill(HypergeometricTable& table, const Population& p, double l) {
+void fill(HypergeometricTable& table, const Population& p) {
+  const double l = p.l;
   const double ln_f0 =
       ln_factorial(p.N2) + ln_factorial(l - p.k) - ln_factorial(p.N2 - p.k) - ln_factorial(l);
   double* cumulative = table.cumulative;
-  double f = VectorMath<double>::once(VectorMath<double>::exp, ln_f0);
+  double f = accurate(VectorMath<double>::exp, ln_f0);
   cumulative[0] = f;
   int32_t i = 0;
   for (; i < p.mode; ++i) {
@@ -104,19 +109,19 @@ int32_t by_inversion(const HypergeometricTable& table, const Population& p, rsgS
   return invert<Tie::goes_up>(stream, n, r, table.cumulative, length, p.mode, nothing);
 }
 
-void fill(HypergeometricHat& h, const Population& p, int32_t l) {
+void fill(HypergeometricHat& h, const Population& p) {
   using Math = VectorMath<float>;
   const auto N1 = static_cast<float>(p.N1), N2_k = static_cast<float>(p.N2 - p.k);
   const auto k = static_cast<float>(p.k), M = static_cast<float>(p.mode);
-  const float variance = N1 * p.N2 * (l - p.k) * k / (l - 1.0f);
-  const auto deviation = static_cast<float>(square_root(double{variance}) / l);
+  const float variance = N1 * p.N2 * (p.l - p.k) * k / (p.l - 1.0f);
+  const auto deviation = static_cast<float>(square_root(double{variance}) / p.l);
   const float d = std::trunc(1.5f * deviation) + 0.5f;
   h.xm = M + 0.5f;
   h.xl = h.xm - d;
   h.xr = h.xm + d;
   h.a = ln_factorials(p, p.mode);
   const auto height = [&](float x) {
-    return Math::once(Math::exp, static_cast<float>(h.a - ln_factorials(p, x)));
+    return accurate(Math::exp, static_cast<float>(h.a - ln_factorials(p, x)));
   };
   const float left = height(std::trunc(h.xl)), right = height(std::trunc(h.xr) - 1);
   const auto rate = [](float ratio) { return static_cast<float>(-__rsgdLn(ratio)); };
@@ -211,15 +216,13 @@ int32_t by_rejection(const HypergeometricHat& h, const Population& p, rsgStreamS
   return reject<3, float>(stream, n, r, part_of, test);
 }
 
-/// The stream's set-up for the key. If it has another one, that is replaced by a new one to be
-/// filled.
+/// The stream's set-up for the key, a new one if it has another.
 template <class SetUp>
-int32_t find_or_renew(rsgStreamState* stream, const HypergeometricKey& key, uint32_t size,
-                      SetUp*& set_up, bool& is_new) {
+int32_t find_or_fill(rsgStreamState* stream, const HypergeometricKey& key, uint32_t size,
+                     const Population& p, SetUp*& set_up) {
   const rsgChunk* chunk = find_private_chunk(stream, hypergeometric_set_up);
-  is_new = chunk == nullptr || chunk->size != size ||
-           *static_cast<const HypergeometricKey*>(chunk->data) != key;
-  if (!is_new) {
+  if (chunk != nullptr && chunk->size == size &&
+      *static_cast<const HypergeometricKey*>(chunk->data) == key) {
     set_up = static_cast<SetUp*>(chunk->data);
     return 0;
   }
@@ -228,29 +231,26 @@ int32_t find_or_renew(rsgStreamState* stream, const HypergeometricKey& key, uint
   if (status < 0) return status;
   set_up = static_cast<SetUp*>(data);
   set_up->key = key;
+  fill(*set_up, p);
   return status;
 }
 
-int32_t canonical(rsgStreamState* stream, int32_t n, int32_t* r, const Population& p, int32_t l,
-                  int32_t s, int32_t m) {
+int32_t count_smaller_class(rsgStreamState* stream, int32_t n, int32_t* r, const Population& p,
+                            const HypergeometricKey& key) {
   if (p.R <= 0) {
     std::fill_n(r, std::max(n, 0), 0);
     return 0;
   }
-  const HypergeometricKey key = {double(l), double(m), double(s)};
-  bool is_new;
   if (p.mode < least_rejection_mode) {
     HypergeometricTable* table;
     const auto size = static_cast<uint32_t>(sizeof *table + 8 * (int64_t{p.R} + 1));
-    const int32_t status = find_or_renew(stream, key, size, table, is_new);
+    const int32_t status = find_or_fill(stream, key, size, p, table);
     if (status < 0) return status;
-    if (is_new) fill(*table, p, l);
     return by_inversion(*table, p, stream, n, r);
   }
   HypergeometricHat* hat;
-  const int32_t status = find_or_renew(stream, key, sizeof *hat, hat, is_new);
+  const int32_t status = find_or_fill(stream, key, sizeof *hat, p, hat);
   if (status < 0) return status;
-  if (is_new) fill(*hat, p, l);
   return by_rejection(*hat, p, stream, n, r);
 }
 
@@ -261,7 +261,8 @@ int32_t _rsgiRngHypergeometric(int32_t, rsgStreamState* stream, int32_t n, int32
                                int32_t s, int32_t m) {
   using namespace ozr;
   const ErrorGuard guard(replace_singular_logarithm<float>);
-  const int32_t status = canonical(stream, n, r, Population(l, s, m), l, s, m);
+  const HypergeometricKey key = {double(l), double(m), double(s)};
+  const int32_t status = count_smaller_class(stream, n, r, Population(l, s, m), key);
   if (status < 0) return status;
 
   const bool other_class = m > l - m, rest = s >= l - s;

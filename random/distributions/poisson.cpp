@@ -38,7 +38,7 @@ static_assert(sizeof(PoissonSetUp) == 696);
 
 void fill(PoissonTable& table, int32_t length, double mean) {
   table.mean = mean;
-  double f = VectorMath<double>::once(VectorMath<double>::exp, 0 - mean), sum = f;
+  double f = accurate(VectorMath<double>::exp, 0 - mean), sum = f;
   table.cumulative[0] = sum;
   for (int32_t k = 1; k < length; ++k) {
     f *= mean / k;
@@ -46,10 +46,9 @@ void fill(PoissonTable& table, int32_t length, double mean) {
   }
 }
 
-int32_t by_inversion(PoissonTable& table, rsgStreamState* stream, int32_t n, int32_t* r,
-                     double mean) {
-  const int32_t mode = std::max(truncate(mean), 0), length = mode + PoissonTable::beyond_mode;
-  if (table.mean != mean || table.cumulative[0] == 0) fill(table, length, mean);
+int32_t by_inversion(const PoissonTable& table, int32_t length, rsgStreamState* stream, int32_t n,
+                     int32_t* r, double mean) {
+  const int32_t mode = length - PoissonTable::beyond_mode;
   const auto term = [=](double t, int32_t k) { return t * (mean / k); };
   return invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, term);
 }
@@ -123,8 +122,8 @@ void test_by_ratios(Candidates<float, int32_t>& c, const PoissonHat& h) {
   }
 }
 
-int32_t by_rejection(PoissonHat& h, rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
-  if (h.mean != mean) fill(h, mean);
+int32_t by_rejection(const PoissonHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
+                     double mean) {
   const auto part_of = [&](float u) {
     return (u * h.p4 > h.p1) + (u * h.p4 > h.p2) + (u * h.p4 > h.p3);
   };
@@ -152,8 +151,15 @@ int32_t poisson(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
   PoissonSetUp* set_up;
   const int32_t status = find_or_add(stream, poisson_set_up, set_up);
   if (status < 0) return status;
-  return mean < least_rejection_mean ? by_inversion(set_up->table, stream, n, r, mean)
-                                     : by_rejection(set_up->hat, stream, n, r, mean);
+  auto& [hat, table] = *set_up;
+  if (mean < least_rejection_mean) {
+    const int32_t length = std::max(truncate(mean), 0) + PoissonTable::beyond_mode;
+    if (table.mean != mean || table.cumulative[0] == 0) fill(table, length, mean);
+    return by_inversion(table, length, stream, n, r, mean);
+  }
+  // A mean that no float holds is set up at every call: the hat can't tell it from its neighbours.
+  if (hat.mean != mean) fill(hat, mean);
+  return by_rejection(hat, stream, n, r, mean);
 }
 
 }  // namespace
