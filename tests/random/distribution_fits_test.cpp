@@ -13,8 +13,6 @@ namespace {
 
 using test::Stream;
 
-constexpr int32_t mt19937 = 0x800000;
-
 // ---- Distribution functions ----
 
 /// The regularised incomplete gamma function P(a, x).
@@ -82,7 +80,7 @@ template <class Real, class Draw>
 double distance(const Draw& draw, const std::function<double(double)>& share) {
   constexpr int32_t n = 100000;
   std::vector<Real> r(n);
-  EXPECT_EQ(draw(Stream(mt19937, {1}), n, r.data()), 0);
+  EXPECT_EQ(draw(Stream(RSG_MT19937, {1}), n, r.data()), 0);
   std::sort(r.begin(), r.end());
   double largest = 0;
   for (int32_t i = 0; i < n; i += 10) {  // in between it can't grow by much
@@ -180,7 +178,7 @@ Discrete negative_binomial(double a, double p) {
 double surplus_of_chi_square(const Discrete& c) {
   constexpr int32_t n = 300000;
   std::vector<int32_t> r(n);
-  EXPECT_EQ(c.draw(Stream(mt19937, {1}), n, r.data()), 0);
+  EXPECT_EQ(c.draw(Stream(RSG_MT19937, {1}), n, r.data()), 0);
   const auto [low, high] = std::minmax_element(r.begin(), r.end());
   std::vector<int32_t> count(*high - *low + 1);
   for (const int32_t x : r) ++count[x - *low];
@@ -248,7 +246,7 @@ TEST(DistributionFits, VarianceOfLargeNumbers) {
   for (const Case& c : cases) {
     constexpr int32_t n = 1000000;
     std::vector<int32_t> r(n);
-    EXPECT_EQ(c.distribution.draw(Stream(mt19937, {3}), n, r.data()), 0);
+    EXPECT_EQ(c.distribution.draw(Stream(RSG_MT19937, {3}), n, r.data()), 0);
     double sum = 0, squares = 0;
     for (const int32_t x : r) {
       sum += x - c.mean;
@@ -263,7 +261,7 @@ TEST(DistributionFits, VarianceOfLargeNumbers) {
 TEST(DistributionFits, PoissonFromNormal) {
   constexpr int32_t n = 20000;
   std::vector<float> z(n);
-  _rsgsRngGaussian(2, Stream(mt19937), n, z.data(), 0, 1);
+  _rsgsRngGaussian(2, Stream(RSG_MT19937), n, z.data(), 0, 1);
   std::vector<int32_t> r(n);
   const auto share_of_errors = [&](double mean) {
     int32_t wrong = 0;
@@ -277,12 +275,13 @@ TEST(DistributionFits, PoissonFromNormal) {
     return double(wrong) / n;
   };
   for (const double mean : {3.0, 10.0, 50.0, 150.0}) {
-    EXPECT_EQ(_rsgiRngPoisson(1, Stream(mt19937), n, r.data(), mean), 0);
+    EXPECT_EQ(_rsgiRngPoisson(1, Stream(RSG_MT19937), n, r.data(), mean), 0);
     EXPECT_LT(share_of_errors(mean), 0.01) << mean;
   }
   for (int row = 0; row < 17; ++row) {
     const double mean = std::exp2(row - 3.7);
-    EXPECT_EQ(_rsgiRngPoissonV(0, Stream(mt19937), n, r.data(), std::vector(n, mean).data()), 0);
+    EXPECT_EQ(_rsgiRngPoissonV(0, Stream(RSG_MT19937), n, r.data(), std::vector(n, mean).data()),
+              0);
     EXPECT_LT(share_of_errors(mean), 0.01) << mean;
   }
 }
@@ -293,7 +292,7 @@ TEST(DistributionFits, PoissonWithAMeanOfEach) {
   std::vector<double> all(n);
   for (int32_t i = 0; i < n; ++i) all[i] = means[i % 5];
   std::vector<int32_t> r(n);
-  EXPECT_EQ(_rsgiRngPoissonV(0, Stream(mt19937), n, r.data(), all.data()), 0);
+  EXPECT_EQ(_rsgiRngPoissonV(0, Stream(RSG_MT19937), n, r.data(), all.data()), 0);
   double sum[5] = {};
   for (int32_t i = 0; i < n; ++i) sum[i % 5] += r[i];
   for (int k = 0; k < 5; ++k)

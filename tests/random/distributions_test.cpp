@@ -17,8 +17,6 @@ namespace {
 using test::Stream;
 using Doubles = std::vector<double>;
 
-constexpr int32_t mt19937 = 0x800000;
-
 /// A generator with its parameters fixed, and with others.
 struct Generator {
   std::string name;
@@ -84,7 +82,7 @@ const Generator generators[] = {
 TEST(Distributions, DontDependOnTheSplitIntoCalls) {
   for (const Generator& g : generators) {
     SCOPED_TRACE(g.name);
-    Stream whole(mt19937, {1}), parts(mt19937, {1});
+    Stream whole(RSG_MT19937, {1}), parts(RSG_MT19937, {1});
     std::vector<char> expected(3000 * g.size), got(3000 * g.size);
     ASSERT_EQ(g.draw(whole, 3000, expected.data()), 0);
     size_t done = 0;
@@ -226,17 +224,16 @@ TEST(Distributions, RefuseUnknownMethods) {
 }
 
 TEST(Distributions, WordsOfRandomBits) {
-  constexpr int32_t mcg59 = 0x400000, sfmt19937 = 0xD00000;
   std::vector<uint32_t> raw(40), words(10), parts(10);
   std::vector<uint64_t> long_words(5);
-  for (const int32_t id : {mt19937, mcg59, sfmt19937}) {
+  for (const int32_t id : {RSG_MT19937, RSG_MCG59, RSG_SFMT19937}) {
     SCOPED_TRACE(id);
     ASSERT_EQ(_rsgiRngUniformBits(0, Stream(id, {7}), 10, raw.data()), 0);
     ASSERT_EQ(_rsgiRngUniformBits32(0, Stream(id, {7}), 10, words.data()), 0);
     for (int i = 0; i < 10; ++i) {
       // The words of 59 bits give their upper ones.
       const uint64_t top = (raw[2 * i] | uint64_t{raw[2 * i + 1]} << 32) >> 27;
-      EXPECT_EQ(words[i], id == mcg59 ? top : raw[i]);
+      EXPECT_EQ(words[i], id == RSG_MCG59 ? top : raw[i]);
     }
     const Stream stream(id, {7}), long_stream(id, {7});
     int32_t done = 0, long_done = 0;
@@ -247,7 +244,9 @@ TEST(Distributions, WordsOfRandomBits) {
     EXPECT_EQ(parts, words);
     EXPECT_EQ(std::memcmp(long_words.data(), words.data(), 40), 0);
   }
-  for (const int32_t id : {0, 0x100000, 0x200000, 0x300000, 0x500000, 0x600000, 277, 278}) {
+  constexpr int32_t others[] = {0,      RSG_MCG31M1, RSG_R250, RSG_MRG32K3A,
+                                RSG_WH, RSG_SOBOL,   277,      278};
+  for (const int32_t id : others) {
     EXPECT_EQ(_rsgiRngUniformBits32(0, Stream(id), 10, words.data()), -1014);
     EXPECT_EQ(_rsgiRngUniformBits64(0, Stream(id), 5, long_words.data()), -1014);
   }
@@ -280,9 +279,10 @@ void check_vectors(Standard standard, Vectors vectors) {
     for (int32_t storage = 0; storage < 3; ++storage) {
       const int32_t n = 50;
       std::vector<Real> z(n * d), x(n * d);
-      ASSERT_EQ(standard(2, Stream(mt19937), n * d, z.data(), 0, 1), 0);
-      ASSERT_EQ(vectors(2, Stream(mt19937), n, x.data(), d, storage, mean.data(), factors[storage]),
-                0);
+      ASSERT_EQ(standard(2, Stream(RSG_MT19937), n * d, z.data(), 0, 1), 0);
+      ASSERT_EQ(
+          vectors(2, Stream(RSG_MT19937), n, x.data(), d, storage, mean.data(), factors[storage]),
+          0);
       for (int32_t i = 0; i < n; ++i) {
         for (int32_t j = 0; j < d; ++j) {
           double sum = mean[j];

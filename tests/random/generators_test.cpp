@@ -11,11 +11,8 @@ namespace {
 
 using test::Stream;
 
-constexpr int32_t mcg31m1 = 0x100000, r250 = 0x200000, mrg32k3a = 0x300000, mcg59 = 0x400000,
-                  wichmann_hill = 0x500000, mt19937 = 0x800000, mt2203 = 0x900000,
-                  sfmt19937 = 0xD00000, hardware = 0xE00000;
-constexpr int32_t pseudo_random[] = {mcg31m1,           r250,    mrg32k3a,   mcg59,
-                                     wichmann_hill + 7, mt19937, mt2203 + 5, sfmt19937};
+constexpr int32_t pseudo_random[] = {RSG_MCG31M1, RSG_R250,    RSG_MRG32K3A,   RSG_MCG59,
+                                     RSG_WH + 7,  RSG_MT19937, RSG_MT2203 + 5, RSG_SFMT19937};
 
 rsgBrngProperties generator(int32_t id) {
   rsgBrngProperties properties;
@@ -54,20 +51,24 @@ TEST(Generators, DeliverTheirSequences) {
     int32_t later_index;
     uint32_t later;
   } cases[] = {
-      {mcg31m1, {1}, {1, 1132489760, 826537482}, 10000, 378057968},
-      {mrg32k3a, {}, {1458473, 2387489380, 61008550}, 10000, 2359966180},
-      {mt19937, {0x123, 0x234, 0x345, 0x456}, {1067595299, 955945823, 477289528}, 1000, 3460025646},
-      {mt19937, {1}, {577090037, 2444712010, 3639700191}, 10000, 586364410},
-      {mt2203, {1}, {3730970406, 407315164, 3598643605}, 10000, 1356689020},
-      {mt2203 + 6023, {1}, {2929575932, 950250213, 995773404}, 10000, 2189254865},
-      {sfmt19937,
+      {RSG_MCG31M1, {1}, {1, 1132489760, 826537482}, 10000, 378057968},
+      {RSG_MRG32K3A, {}, {1458473, 2387489380, 61008550}, 10000, 2359966180},
+      {RSG_MT19937,
+       {0x123, 0x234, 0x345, 0x456},
+       {1067595299, 955945823, 477289528},
+       1000,
+       3460025646},
+      {RSG_MT19937, {1}, {577090037, 2444712010, 3639700191}, 10000, 586364410},
+      {RSG_MT2203, {1}, {3730970406, 407315164, 3598643605}, 10000, 1356689020},
+      {RSG_MT2203 + 6023, {1}, {2929575932, 950250213, 995773404}, 10000, 2189254865},
+      {RSG_SFMT19937,
        {0x1234, 0x5678, 0x9ABC, 0xDEF0},
        {2920711183, 3885745737, 3501893680},
        1000,
        788493625},
-      {sfmt19937, {1}, {3623314098, 983780865, 536092216}, 1000, 512482304},
-      {r250, {1}, {985332332, 2548108996, 1634299164}, 10000, 1100653588},
-      {wichmann_hill, {}, {1, 1, 1}, 5, 125},
+      {RSG_SFMT19937, {1}, {3623314098, 983780865, 536092216}, 1000, 512482304},
+      {RSG_R250, {1}, {985332332, 2548108996, 1634299164}, 10000, 1100653588},
+      {RSG_WH, {}, {1, 1, 1}, 5, 125},
   };
   for (const auto& [id, seeds, first, later_index, later] : cases) {
     const std::vector<uint32_t> r = integers(id, Stream(id, seeds), later_index);
@@ -75,14 +76,14 @@ TEST(Generators, DeliverTheirSequences) {
     EXPECT_EQ(r[later_index - 1], later) << std::hex << id;
   }
 
-  const std::vector<uint32_t> wide = integers(mcg59, Stream(mcg59, {1}), 10000);
+  const std::vector<uint32_t> wide = integers(RSG_MCG59, Stream(RSG_MCG59, {1}), 10000);
   const auto element = [&](int i) { return wide[2 * i] | uint64_t{wide[2 * i + 1]} << 32; };
   EXPECT_EQ(element(0), 1u);
   EXPECT_EQ(element(1), 302875106592253u);
   EXPECT_EQ(element(2), 458357793578900489u);
   EXPECT_EQ(element(9999), 113423907277009813u);
 
-  const std::vector<double> u = doubles(wichmann_hill, Stream(wichmann_hill), 10000);
+  const std::vector<double> u = doubles(RSG_WH, Stream(RSG_WH), 10000);
   EXPECT_EQ(u[0], 2.38512172990632e-07);
   EXPECT_EQ(u[1], 2.951588182891795e-05);
   EXPECT_EQ(u[9999], 0.6982604423237428);
@@ -119,17 +120,17 @@ TEST(Generators, EntriesShareOneSequence) {
   const auto natural = [](const uint32_t* w) { return *w * 0x1p-32; };
   const auto centred = [](const uint32_t* w) { return (*w - 0x1p31) * 0x1p-32 + 0.5; };
   const Rule rules[] = {
-      {mcg31m1, [](const uint32_t* w) { return *w * 0x1.00000002p-31; },
+      {RSG_MCG31M1, [](const uint32_t* w) { return *w * 0x1.00000002p-31; },
        [](const uint32_t* w) { return static_cast<float>(*w * 0x1.00000002p-31); }},
-      {r250, natural, [](const uint32_t* w) { return static_cast<float>(*w * 0x1p-32); }},
-      {mrg32k3a, [](const uint32_t* w) { return *w * 0x1.000000D10000Bp-32; },
+      {RSG_R250, natural, [](const uint32_t* w) { return static_cast<float>(*w * 0x1p-32); }},
+      {RSG_MRG32K3A, [](const uint32_t* w) { return *w * 0x1.000000D10000Bp-32; },
        [](const uint32_t* w) { return static_cast<float>(*w * 0x1.000000D10000Bp-32); }},
-      {mcg59, [](const uint32_t* w) { return (w[0] | int64_t{w[1]} << 32) * 0x1p-59; },
+      {RSG_MCG59, [](const uint32_t* w) { return (w[0] | int64_t{w[1]} << 32) * 0x1p-59; },
        [](const uint32_t* w) {
          return static_cast<float>((w[0] | int64_t{w[1]} << 32) * 0x1p-59);
        }},
-      {mt19937, natural, [](const uint32_t* w) { return static_cast<float>(*w * 0x1p-32); }},
-      {mt2203, centred, [](const uint32_t* w) { return static_cast<float>(*w * 0x1p-32); }},
+      {RSG_MT19937, natural, [](const uint32_t* w) { return static_cast<float>(*w * 0x1p-32); }},
+      {RSG_MT2203, centred, [](const uint32_t* w) { return static_cast<float>(*w * 0x1p-32); }},
   };
   for (const auto& [id, number, single] : rules) {
     const Stream a(id, {5}), b(id, {5}), c(id, {5});
@@ -153,7 +154,8 @@ TEST(Generators, LeaveTheirLastWordsAsTheBlock) {
   const struct {
     int32_t id;
     int32_t size, words, position_at;
-  } cases[] = {{mt19937, 624, 1, 2496}, {mt2203, 69, 1, 276}, {sfmt19937, 156, 4, 2496}};
+  } cases[] = {
+      {RSG_MT19937, 624, 1, 2496}, {RSG_MT2203, 69, 1, 276}, {RSG_SFMT19937, 156, 4, 2496}};
   for (const auto& [id, size, words, position_at] : cases) {
     const Stream stream(id, {9});
     const auto position = [&, at = position_at] {
@@ -170,11 +172,11 @@ TEST(Generators, LeaveTheirLastWordsAsTheBlock) {
     integers(id, stream, size);
     EXPECT_EQ(position(), 10);
   }
-  const Stream stream(r250, {9});
-  integers(r250, stream, 100);
-  const std::vector<uint32_t> last = integers(r250, stream, 250);
-  EXPECT_EQ(std::memcmp(state(r250, stream).data(), last.data(), 1000), 0);
-  const std::vector<char> bytes = state(r250, stream);
+  const Stream stream(RSG_R250, {9});
+  integers(RSG_R250, stream, 100);
+  const std::vector<uint32_t> last = integers(RSG_R250, stream, 250);
+  EXPECT_EQ(std::memcmp(state(RSG_R250, stream).data(), last.data(), 1000), 0);
+  const std::vector<char> bytes = state(RSG_R250, stream);
   int32_t places[2];
   std::memcpy(places, bytes.data() + 1000, sizeof places);
   EXPECT_EQ(places[0], 0);
@@ -185,8 +187,9 @@ TEST(Generators, SkipAheadAndLeapfrog) {
   for (const int32_t id : pseudo_random) {
     Stream stream(id, {77});
     const std::vector<char> before = state(id, stream);
-    const bool skips = id == mcg31m1 || id == mcg59 || id == mrg32k3a || id == wichmann_hill + 7;
-    const bool leaps = skips && id != mrg32k3a;
+    const bool skips =
+        id == RSG_MCG31M1 || id == RSG_MCG59 || id == RSG_MRG32K3A || id == RSG_WH + 7;
+    const bool leaps = skips && id != RSG_MRG32K3A;
     const std::vector<double> all = doubles(id, stream.copy(), 3000);
 
     EXPECT_EQ(generator(id).initEntry(3, stream, 0, nullptr), -2);
@@ -217,9 +220,9 @@ TEST(Generators, SkipAheadAndLeapfrog) {
       EXPECT_EQ(doubles(id, stream, 20), std::vector(20, all[0]));
     }
   }
-  const Stream stream(mrg32k3a);
+  const Stream stream(RSG_MRG32K3A);
   __rsgSkipAheadStream(stream, uint64_t{1} << 40);
-  EXPECT_EQ(integers(mrg32k3a, stream, 1)[0], 562440629u);
+  EXPECT_EQ(integers(RSG_MRG32K3A, stream, 1)[0], 562440629u);
 }
 
 TEST(Generators, TakeAnySeeds) {
@@ -227,20 +230,20 @@ TEST(Generators, TakeAnySeeds) {
     return integers(id, Stream(id, seeds), 3);
   };
   for (const int32_t id : pseudo_random) EXPECT_EQ(first(id, {}), first(id, {1})) << std::hex << id;
-  EXPECT_EQ(first(mcg31m1, {0}), first(mcg31m1, {0x7FFFFFFF}));
-  EXPECT_EQ(first(mcg31m1, {0x80000005})[0], 6u);
-  EXPECT_EQ(first(mcg59, {0, 0x08000000}), first(mcg59, {1}));
-  EXPECT_EQ(first(mcg59, {7, UINT32_MAX})[1], 0x07FFFFFFu);
-  EXPECT_EQ(first(r250, {0, 5}), first(r250, {1}));
-  EXPECT_EQ(first(wichmann_hill, {16770647, 2, 3, 4, 5}), first(wichmann_hill, {1, 2, 3, 4}));
+  EXPECT_EQ(first(RSG_MCG31M1, {0}), first(RSG_MCG31M1, {0x7FFFFFFF}));
+  EXPECT_EQ(first(RSG_MCG31M1, {0x80000005})[0], 6u);
+  EXPECT_EQ(first(RSG_MCG59, {0, 0x08000000}), first(RSG_MCG59, {1}));
+  EXPECT_EQ(first(RSG_MCG59, {7, UINT32_MAX})[1], 0x07FFFFFFu);
+  EXPECT_EQ(first(RSG_R250, {0, 5}), first(RSG_R250, {1}));
+  EXPECT_EQ(first(RSG_WH, {16770647, 2, 3, 4, 5}), first(RSG_WH, {1, 2, 3, 4}));
 
   const std::vector<uint32_t> residues = {208, 208, 208, 22852, 22852, 22852};
-  EXPECT_EQ(first(mrg32k3a, std::vector(7, UINT32_MAX)), first(mrg32k3a, residues));
-  EXPECT_EQ(first(mrg32k3a, std::vector(6, 0u)), first(mrg32k3a, {1, 0, 0, 1, 0, 0}));
-  EXPECT_EQ(integers(mrg32k3a, Stream(mrg32k3a, std::vector(6, 12345u)), 1)[0], 545508589u);
+  EXPECT_EQ(first(RSG_MRG32K3A, std::vector(7, UINT32_MAX)), first(RSG_MRG32K3A, residues));
+  EXPECT_EQ(first(RSG_MRG32K3A, std::vector(6, 0u)), first(RSG_MRG32K3A, {1, 0, 0, 1, 0, 0}));
+  EXPECT_EQ(integers(RSG_MRG32K3A, Stream(RSG_MRG32K3A, std::vector(6, 12345u)), 1)[0], 545508589u);
 
   // Every seed counts, however many there are.
-  for (const int32_t id : {mt19937, mt2203, sfmt19937}) {
+  for (const int32_t id : {RSG_MT19937, RSG_MT2203, RSG_SFMT19937}) {
     std::vector<uint32_t> seeds(1000);
     std::iota(seeds.begin(), seeds.end(), 0);
     const std::vector<uint32_t> before = first(id, seeds);
@@ -250,14 +253,14 @@ TEST(Generators, TakeAnySeeds) {
 }
 
 TEST(SFMT19937, KeepsWhatRealNumbersLeaveOver) {
-  const Stream stream(sfmt19937, {1});
-  const std::vector<uint32_t> words = integers(sfmt19937, stream.copy(), 3);
+  const Stream stream(RSG_SFMT19937, {1});
+  const std::vector<uint32_t> words = integers(RSG_SFMT19937, stream.copy(), 3);
   const auto number = [&](int i) { return static_cast<int32_t>(words[i]) * 0x1p-32 + 0.5; };
-  EXPECT_EQ(doubles(sfmt19937, stream, 1)[0], number(0));
-  EXPECT_EQ(integers(sfmt19937, stream, 1), std::vector(words.begin() + 4, words.begin() + 8));
+  EXPECT_EQ(doubles(RSG_SFMT19937, stream, 1)[0], number(0));
+  EXPECT_EQ(integers(RSG_SFMT19937, stream, 1), std::vector(words.begin() + 4, words.begin() + 8));
   const Stream copy = stream.copy();
   for (const Stream* each : {&stream, &copy})
-    EXPECT_EQ(doubles(sfmt19937, *each, 4),
+    EXPECT_EQ(doubles(RSG_SFMT19937, *each, 4),
               std::vector({number(1), number(2), number(3), number(8)}));
   float single;
   __rsgsBRngSFMT19937(stream, 1, &single, 2, 4);
@@ -266,22 +269,22 @@ TEST(SFMT19937, KeepsWhatRealNumbersLeaveOver) {
 
 TEST(SFMT19937, LeavesWhatIsLeftOfAnyLengthAlike) {
   // A request that ends with a whole word doesn't touch the place of the pending ones.
-  const Stream stream(sfmt19937, {1});
+  const Stream stream(RSG_SFMT19937, {1});
   const auto pending = [&] {
-    const std::vector<char> bytes = state(sfmt19937, stream);
+    const std::vector<char> bytes = state(RSG_SFMT19937, stream);
     return std::vector(bytes.begin() + 2500, bytes.begin() + 2516);
   };
-  doubles(sfmt19937, stream, 1);
+  doubles(RSG_SFMT19937, stream, 1);
   std::vector<char> expected = pending();
   expected[12] = 3;  // all three are used
-  doubles(sfmt19937, stream, 3 + 4000);
+  doubles(RSG_SFMT19937, stream, 3 + 4000);
   EXPECT_EQ(pending(), expected);
 }
 
 TEST(MCG31M1, SinglesReachTheEndOfTheInterval) {
   for (const uint32_t x : {2147483582u, 2147483583u, 2147483646u}) {
     float single;
-    __rsgsBRngMCG31M1(Stream(mcg31m1, {x}), 1, &single, 0, 1);
+    __rsgsBRngMCG31M1(Stream(RSG_MCG31M1, {x}), 1, &single, 0, 1);
     EXPECT_EQ(single == 1, x > 2147483582u);
   }
 }
@@ -305,20 +308,19 @@ TEST(HardwareGenerator, UsesEveryDrawOnce) {
   static uint64_t drawn;
   static int failures;
   const ozr::RandomSource processor = ozr::processor_source;
-  const auto value_ready = [] { return failures == 0 || --failures == 0; };
-  static const auto is_ready = value_ready;
+  static const auto is_ready = [] { return failures == 0 || --failures == 0; };
   ozr::processor_source = {
       [] { return true; }, [](uint32_t& word) { return is_ready() && (word = ++drawn, true); },
       [](uint64_t& word) { return is_ready() && (word = ++drawn << 32 | 0xFFFFFFFF, true); }};
   drawn = 0;
-  const Stream stream(hardware, {5, 3}), patient(hardware, {5, 0});
-  EXPECT_EQ(integers(hardware, stream, 5),
+  const Stream stream(RSG_TRNG, {5, 3}), patient(RSG_TRNG, {5, 0});
+  EXPECT_EQ(integers(RSG_TRNG, stream, 5),
             (std::vector<uint32_t>{UINT32_MAX, 1, UINT32_MAX, 2, 3}));
   float singles[2];
   EXPECT_EQ(__rsgsBRngTRNG(stream, 2, singles, 0, 1), 0);
   EXPECT_EQ(singles[0], 1);
   EXPECT_EQ(singles[1], 0x1p-30f);
-  EXPECT_EQ(doubles(hardware, stream, 1, 1, 3)[0], 1 + 0x1.7FFFFFFFp-29);
+  EXPECT_EQ(doubles(RSG_TRNG, stream, 1, 1, 3)[0], 1 + 0x1.7FFFFFFFp-29);
 
   uint32_t word;
   failures = 3;
@@ -334,7 +336,7 @@ TEST(HardwareGenerator, UsesEveryDrawOnce) {
   EXPECT_EQ(__rsgiBRngTRNG(stream, 0, &word), -1130);
   ozr::processor_source = processor;
   if (__rsgCPUisRDRAND() != 0) {
-    EXPECT_NE(integers(hardware, stream, 4), integers(hardware, stream, 4));
+    EXPECT_NE(integers(RSG_TRNG, stream, 4), integers(RSG_TRNG, stream, 4));
   }
 }
 

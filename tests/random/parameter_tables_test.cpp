@@ -53,7 +53,7 @@ TEST(MT2203, MembersHaveTheFullPeriod) {
   // 2^2203 - 1 is prime, so that an irreducible polynomial is enough.
   for (int32_t member = 0; member < 6024; member += 669) {
     std::vector<uint32_t> words(2 * degree);
-    __rsgiBRngMT2203(test::Stream(0x900000 + member, {7}), 2 * degree, words.data());
+    __rsgiBRngMT2203(test::Stream(RSG_MT2203 + member, {7}), 2 * degree, words.data());
     int length;
     const Polynomial f = shortest_recurrence(words, length);
     EXPECT_EQ(length, degree) << member;

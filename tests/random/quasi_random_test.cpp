@@ -12,7 +12,6 @@ using test::Stream;
 using Words = std::vector<uint32_t>;
 using Doubles = std::vector<double>;
 
-constexpr int32_t sobol = 0x600000, niederreiter = 0x700000;
 constexpr int32_t select_one = INT32_MAX;  // the number of streams that leapfrogging takes
 
 Doubles draw(const Stream& stream, int32_t n) {
@@ -51,17 +50,17 @@ Words with_directions(uint32_t dimensions, const Words& directions) {
 }
 
 TEST(QuasiRandom, FirstPoints) {
-  EXPECT_EQ(draw(Stream(sobol, {3}), 24),
+  EXPECT_EQ(draw(Stream(RSG_SOBOL, {3}), 24),
             (Doubles{.5,   .5,   .5,   .75,  .25,  .75,  .25,  .75,  .25,  .375,  .375,  .625,
                      .875, .875, .125, .625, .125, .375, .125, .625, .875, .1875, .3125, .3125}));
-  EXPECT_EQ(draw(Stream(niederreiter), 8), (Doubles{.5, .75, .25, .375, .875, .625, .125, .1875}));
-  EXPECT_EQ(draw_words(Stream(sobol, with_directions(1,
-                                                     [] {
-                                                       Words powers(32);
-                                                       for (int k = 0; k < 32; ++k)
-                                                         powers[k] = 1u << k;
-                                                       return powers;
-                                                     }())),
+  EXPECT_EQ(draw(Stream(RSG_NIEDERR), 8), (Doubles{.5, .75, .25, .375, .875, .625, .125, .1875}));
+  EXPECT_EQ(draw_words(Stream(RSG_SOBOL, with_directions(1,
+                                                         [] {
+                                                           Words powers(32);
+                                                           for (int k = 0; k < 32; ++k)
+                                                             powers[k] = 1u << k;
+                                                           return powers;
+                                                         }())),
                        8),
             (Words{1, 3, 2, 6, 7, 5, 4, 12}));
 }
@@ -71,8 +70,8 @@ TEST(QuasiRandom, DirectionNumbers) {
     return std::accumulate(words.begin(), words.end(), 0xCBF29CE484222325,
                            [](uint64_t h, uint32_t w) { return (h ^ w) * 0x100000001B3; });
   };
-  EXPECT_EQ(digest(directions_of(sobol, 40)), 3356117173383557997);
-  const Words built_in = directions_of(niederreiter, 318);
+  EXPECT_EQ(digest(directions_of(RSG_SOBOL, 40)), 3356117173383557997);
+  const Words built_in = directions_of(RSG_NIEDERR, 318);
   EXPECT_EQ(digest(built_in), 2584895725534104999);
 
   // The next polynomials come from the caller; their powers are kept to 32 coefficients.
@@ -80,7 +79,7 @@ TEST(QuasiRandom, DirectionNumbers) {
   parameters.insert(parameters.end(), std::begin(ozr::niederreiter_polynomials),
                     std::end(ozr::niederreiter_polynomials));
   parameters.insert(parameters.end(), {0xBED, 0xC0B});
-  const Stream stream(niederreiter, parameters);
+  const Stream stream(RSG_NIEDERR, parameters);
   const auto* v = static_cast<const uint32_t*>(__rsgSearchChunk(stream, 10));
   EXPECT_EQ(Words(v, v + 32 * 318), built_in);
   EXPECT_EQ(Words(v + 32 * 318, v + 32 * 318 + 3), (Words{0xFFE00000, 0xFFC00400, 0xFF800C00}));
@@ -92,13 +91,14 @@ TEST(QuasiRandom, DirectionNumbers) {
 std::vector<Stream> all_kinds() {
   std::vector<Stream> streams;
   for (const uint32_t dimensions : {1, 3, 5, 16, 40}) {
-    streams.emplace_back(sobol, Words{dimensions});
-    streams.emplace_back(sobol, with_directions(dimensions, directions_of(sobol, dimensions)));
-    streams.emplace_back(niederreiter, Words{dimensions});
+    streams.emplace_back(RSG_SOBOL, Words{dimensions});
+    streams.emplace_back(RSG_SOBOL,
+                         with_directions(dimensions, directions_of(RSG_SOBOL, dimensions)));
+    streams.emplace_back(RSG_NIEDERR, Words{dimensions});
   }
   Words directions(32 * 319);
   std::iota(directions.begin(), directions.end(), 0xFFFF0000);
-  streams.emplace_back(niederreiter, with_directions(319, directions));
+  streams.emplace_back(RSG_NIEDERR, with_directions(319, directions));
   return streams;
 }
 
@@ -144,7 +144,7 @@ TEST(QuasiRandom, SkippingEqualsDropping) {
 }
 
 TEST(QuasiRandom, SelectsOneDimension) {
-  const Stream stream(sobol, {3});
+  const Stream stream(RSG_SOBOL, {3});
   draw(stream, 4);
   EXPECT_EQ(__rsgLeapfrogStream(stream, 3, select_one), -1002);
   EXPECT_EQ(__rsgLeapfrogStream(stream, 0, 2), -1002);
@@ -158,7 +158,7 @@ TEST(QuasiRandom, SelectsOneDimension) {
 }
 
 TEST(QuasiRandom, EndsBeforeTheLastPoint) {
-  for (const int32_t id : {sobol, niederreiter}) {
+  for (const int32_t id : {RSG_SOBOL, RSG_NIEDERR}) {
     const Stream stream(id);
     EXPECT_EQ(__rsgSkipAheadStream(stream, UINT32_MAX - uint64_t{1}), -1003);
     EXPECT_EQ(__rsgSkipAheadStream(stream, UINT32_MAX - uint64_t{3}), 0);
@@ -169,7 +169,7 @@ TEST(QuasiRandom, EndsBeforeTheLastPoint) {
     EXPECT_EQ(_rsgdRngUniform(0, stream, 1, r.data(), 0, 1), -1012);
   }
   // Selecting other dimensions moves on, but not past the end.
-  const Stream stream(sobol, {3});
+  const Stream stream(RSG_SOBOL, {3});
   EXPECT_EQ(__rsgSkipAheadStream(stream, 3 * (UINT32_MAX - uint64_t{3})), 0);
   for (const uint32_t k : {0, 1, 2, 0}) EXPECT_EQ(__rsgLeapfrogStream(stream, k, select_one), 0);
   uint32_t word;
@@ -190,30 +190,31 @@ TEST(QuasiRandom, ChecksDataOfTheCaller) {
     bool in_chunks;
   };
   const Case cases[] = {
-      {"no parameters", sobol, {}, 0, 1, false},
-      {"too many dimensions", sobol, {41}, 0, 1, false},
-      {"too many dimensions", niederreiter, {319}, 0, 1, false},
-      {"a negative dimension", niederreiter, {0xFFFFFFFB}, 0, 1, false},
-      {"an unknown option", sobol, {5, 1, 5, 0}, 0, 5, false},
-      {"polynomials", sobol, {3, 1, 1, 7, 11}, 0, 3, false},
-      {"one polynomial too few", sobol, {3, 1, 1, 7}, 0, 3, false},
-      {"a degree above 8", sobol, {2, 1, 1, 512}, -3, 0, false},
-      {"a polynomial without x", sobol, {2, 1, 1, 1}, -3, 0, false},
-      {"initial values", sobol, {3, 1, 2, 2, 1, 0, 1, 3}, 0, 3, false},
-      {"fewer initial values than the degree", sobol, {3, 1, 2, 1, 1, 1}, -3, 0, false},
-      {"both", sobol, {3, 1, 3, 3, 7, 2, 1, 0, 1, 1}, 0, 3, true},
-      {"both, one word too few", sobol, {3, 1, 3, 3, 7, 2, 1, 0, 1}, 0, 3, false},
-      {"both, a degree above the values", sobol, {3, 1, 3, 3, 7, 1, 1, 1}, -3, 0, false},
-      {"both, for dimension 0 too", sobol, {2, 1, 11, 3, 7, 2, 1, 0, 1, 1}, 0, 2, true},
-      {"directions", sobol, numbers({41, 1, 4}, 32 * 41, 1), 0, 41, true},
-      {"directions, one too few", sobol, numbers({41, 1, 4}, 32 * 41 - 1, 1), 0, 1, false},
-      {"polynomials", niederreiter, {2, 1, 1, 7, 11}, 0, 2, false},
-      {"a polynomial without x", niederreiter, {2, 1, 1, 7, 1}, -3, 0, false},
-      {"directions of 2^27 dimensions", niederreiter, {1 << 27, 1, 4}, 0, 1, false},
-      {"directions", niederreiter, numbers({319, 1, 4}, 32 * 319, 1), 0, 319, true},
+      {"no parameters", RSG_SOBOL, {}, 0, 1, false},
+      {"too many dimensions", RSG_SOBOL, {41}, 0, 1, false},
+      {"too many dimensions", RSG_NIEDERR, {319}, 0, 1, false},
+      {"a negative dimension", RSG_NIEDERR, {0xFFFFFFFB}, 0, 1, false},
+      {"an unknown option", RSG_SOBOL, {5, 1, 5, 0}, 0, 5, false},
+      {"polynomials", RSG_SOBOL, {3, 1, 1, 7, 11}, 0, 3, false},
+      {"one polynomial too few", RSG_SOBOL, {3, 1, 1, 7}, 0, 3, false},
+      {"a degree above 8", RSG_SOBOL, {2, 1, 1, 512}, -3, 0, false},
+      {"a polynomial without x", RSG_SOBOL, {2, 1, 1, 1}, -3, 0, false},
+      {"initial values", RSG_SOBOL, {3, 1, 2, 2, 1, 0, 1, 3}, 0, 3, false},
+      {"fewer initial values than the degree", RSG_SOBOL, {3, 1, 2, 1, 1, 1}, -3, 0, false},
+      {"both", RSG_SOBOL, {3, 1, 3, 3, 7, 2, 1, 0, 1, 1}, 0, 3, true},
+      {"both, one word too few", RSG_SOBOL, {3, 1, 3, 3, 7, 2, 1, 0, 1}, 0, 3, false},
+      {"both, a degree above the values", RSG_SOBOL, {3, 1, 3, 3, 7, 1, 1, 1}, -3, 0, false},
+      {"both, for dimension 0 too", RSG_SOBOL, {2, 1, 11, 3, 7, 2, 1, 0, 1, 1}, 0, 2, true},
+      {"directions", RSG_SOBOL, numbers({41, 1, 4}, 32 * 41, 1), 0, 41, true},
+      {"directions, one too few", RSG_SOBOL, numbers({41, 1, 4}, 32 * 41 - 1, 1), 0, 1, false},
+      {"polynomials", RSG_NIEDERR, {2, 1, 1, 7, 11}, 0, 2, false},
+      {"a polynomial without x", RSG_NIEDERR, {2, 1, 1, 7, 1}, -3, 0, false},
+      {"directions of 2^27 dimensions", RSG_NIEDERR, {1 << 27, 1, 4}, 0, 1, false},
+      {"directions", RSG_NIEDERR, numbers({319, 1, 4}, 32 * 319, 1), 0, 319, true},
   };
   for (const Case& c : cases) {
-    SCOPED_TRACE(testing::Message() << c.what << (c.id == sobol ? ", Sobol" : ", Niederreiter"));
+    SCOPED_TRACE(testing::Message()
+                 << c.what << (c.id == RSG_SOBOL ? ", Sobol" : ", Niederreiter"));
     const Stream stream(c.id, c.parameters);
     EXPECT_EQ(stream.status, c.status);
     int32_t dimension;
@@ -221,12 +222,14 @@ TEST(QuasiRandom, ChecksDataOfTheCaller) {
                 reinterpret_cast<const char*>(static_cast<rsgStreamState*>(stream)) + 20,
                 sizeof dimension);
     EXPECT_EQ(dimension, c.dimension);
-    const bool in_chunks = __rsgSearchChunk(stream, c.id == sobol ? 13 : 10) != nullptr;
+    const bool in_chunks = __rsgSearchChunk(stream, c.id == RSG_SOBOL ? 13 : 10) != nullptr;
     EXPECT_EQ(in_chunks, c.in_chunks);
   }
   // The caller's polynomials and values give the built-in sequence when they are the built-in ones.
-  EXPECT_EQ(draw(Stream(sobol, {3, 1, 3, 3, 7, 2, 1, 0, 1, 1}), 90), draw(Stream(sobol, {3}), 90));
-  EXPECT_EQ(draw(Stream(sobol, {2, 1, 11, 3, 7, 2, 1, 0, 1, 1}), 4), (Doubles{.5, .5, .25, .75}));
+  EXPECT_EQ(draw(Stream(RSG_SOBOL, {3, 1, 3, 3, 7, 2, 1, 0, 1, 1}), 90),
+            draw(Stream(RSG_SOBOL, {3}), 90));
+  EXPECT_EQ(draw(Stream(RSG_SOBOL, {2, 1, 11, 3, 7, 2, 1, 0, 1, 1}), 4),
+            (Doubles{.5, .5, .25, .75}));
 }
 
 }  // namespace

@@ -47,14 +47,14 @@ struct TemporaryFile {
 };
 
 const std::pair<int32_t, std::vector<uint32_t>> streams[] = {
-    {0x100000, {7}}, {0x200000, {7}}, {0x300000, {7}}, {0x400000, {7}},
-    {0x500003, {7}}, {0x600000, {5}}, {0x700000, {5}}, {0x800000, {7}},
-    {0x900011, {7}}, {0xD00000, {7}}, {276, {7}}};
+    {RSG_MCG31M1, {7}},     {RSG_R250, {7}},      {RSG_MRG32K3A, {7}}, {RSG_MCG59, {7}},
+    {RSG_WH + 3, {7}},      {RSG_SOBOL, {5}},     {RSG_NIEDERR, {5}},  {RSG_MT19937, {7}},
+    {RSG_MT2203 + 17, {7}}, {RSG_SFMT19937, {7}}, {276, {7}}};
 
 TEST(SavedStreams, HaveTheStatedLayout) {
   const unsigned char expected[] = {1, 0, 0, 0, 'R', 'N', 'G', 0, 20, 0, 8,    0,    0,    0,
                                     0, 0, 0, 0, 16,  0,   1,   0, 0,  0, 0x20, 0x6C, 0x80, 0x43};
-  const Bytes bytes = saved(Stream(0x100000, {1}));
+  const Bytes bytes = saved(Stream(RSG_MCG31M1, {1}));
   ASSERT_EQ(bytes.size(), 28u);
   EXPECT_EQ(std::memcmp(bytes.data(), expected, 28), 0);
 }
@@ -81,7 +81,7 @@ TEST(SavedStreams, KeepChunksAndShareWhatCopiesShare) {
   // Direction numbers of the caller lie in two chunks, one of which copies share.
   std::vector<uint32_t> parameters = {41, 1, 4};
   for (uint32_t i = 0; i < 41 * 32; ++i) parameters.push_back(0x80000000 >> i % 32);
-  const Stream stream(0x600000, parameters);
+  const Stream stream(RSG_SOBOL, parameters);
   ASSERT_EQ(stream.status, 0);
   draw(stream, 100);
   const Bytes bytes = saved(stream);
@@ -106,7 +106,7 @@ TEST(SavedStreams, KeepChunksAndShareWhatCopiesShare) {
 }
 
 TEST(SavedStreams, RefuseBadHeaders) {
-  const Bytes good = saved(Stream(0x100000, {1}));
+  const Bytes good = saved(Stream(RSG_MCG31M1, {1}));
   const auto status_with = [&](size_t place, char value) {
     Bytes bytes = good;
     bytes[place] = value;
@@ -167,7 +167,7 @@ TEST(SavedStreams, SurviveDamage) {
 
 TEST(SavedStreams, Files) {
   const TemporaryFile file;
-  const Stream stream(0x100000, {5});
+  const Stream stream(RSG_MCG31M1, {5});
   const std::string longer = std::string(file.name) + "more";
   EXPECT_EQ(__rsgSaveStreamF(stream, longer.c_str(), static_cast<int32_t>(std::strlen(file.name))),
             0);
@@ -178,7 +178,7 @@ TEST(SavedStreams, Files) {
 
 TEST(SavedStreams, RefuseWhatTheHeaderCannotTell) {
   rsgBrngProperties large;
-  __rsgGetBrngProperties(0x100000, &large);
+  __rsgGetBrngProperties(RSG_MCG31M1, &large);
   large.stateSize = 70000;
   const Stream stream(__rsgRegisterBrng(&large), {1});
   char memory[20] = {};
@@ -187,7 +187,7 @@ TEST(SavedStreams, RefuseWhatTheHeaderCannotTell) {
   EXPECT_EQ(__rsgSaveStreamF(stream, "/no/such/file", -1), -1102);
 
   // Nothing is read from chunks that are too large together.
-  const Stream heavy(0x100000);
+  const Stream heavy(RSG_MCG31M1);
   for (uint32_t id = 20; id < 23; ++id)
     __rsgAddChunk(heavy, id, nullptr, ozr::allocate_bytes(1), 1500000000);
   EXPECT_LT(__rsgGetStreamSize(heavy), 0);

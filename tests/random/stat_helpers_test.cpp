@@ -120,4 +120,26 @@ TEST(LogGamma, KnownValues) {
   }
 }
 
+TEST(ScalarFunctions, KnownValues) {
+  EXPECT_EQ(__rsgdLn(1), 0);
+  EXPECT_EQ(__rsgdLn(0), -744.4400719213812);
+  EXPECT_EQ(__rsgsLn(0), -744.4400634765625f);
+  EXPECT_EQ(__rsgdLn(2), 0.6931471805599453);
+  for (double x = 1e-310; x < 1e308; x *= 1.37)
+    ASSERT_NEAR(__rsgdLn(x), std::log(x), 0x1p-52 * std::fabs(std::log(x))) << x;
+  const double floors[][2] = {{-0.5, -1},
+                              {-0.0, -0.0},
+                              {2.5, 2},
+                              {-2.5, -3},
+                              {0.99, 0.0},
+                              {1e300, 1e300},
+                              {0x1p51 + 0.5, 0x1p51},
+                              {-3, -3},
+                              {-0x1p51 - 0.5, -0x1p51 - 1}};
+  for (const auto& [x, expected] : floors) {
+    EXPECT_EQ(__rsgdFloor(x), expected) << x;
+    EXPECT_EQ(std::signbit(__rsgdFloor(x)), std::signbit(expected)) << x;
+  }
+}
+
 }  // namespace
