@@ -13,39 +13,33 @@
 namespace ozr {
 namespace {
 
-/// U^(1/shape), or its reflection.
+/// u^(1/shape): a beta number whose other shape is 1.
 template <class Real>
 int32_t power(rsgStreamState* stream, int32_t n, Real* r, Real shape) {
   using Math = VectorMath<Real>;
   const int32_t status = draw(stream, n, r);
   if (status < 0) return status;
-  const Real inverse = 1 / shape;
   Math::block(Math::ln, n, r, r);
-  transform(n, r, r, [=](auto l) { return l * inverse; });
-  Math::block(Math::exp, n, r, r);
+  power_from_log(n, r, 1 / shape, r);
   return status;
 }
 
 template <class Real>
 int32_t joehnk(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
   using Math = VectorMath<Real>;
-  const Real inverse_p = 1 / p, inverse_q = 1 / q;
-  const auto test = [=](int, Candidates<Real>& c) {
+  const auto test = [=](Candidates<Real>& c) {
     const int32_t k = c.count;
     Math::block(Math::ln, k, c.u, c.u);
     Math::block(Math::ln, k, c.v, c.v);
-    transform(k, c.u, c.u, [=](auto l) { return l * inverse_p; });
-    transform(k, c.v, c.v, [=](auto l) { return l * inverse_q; });
-    Math::block(Math::exp, k, c.u, c.u);
-    Math::block(Math::exp, k, c.v, c.v);
+    power_from_log(k, c.u, 1 / p, c.u);
+    power_from_log(k, c.v, 1 / q, c.v);
     for (int32_t i = 0; i < k; ++i) {
       const Real sum = c.v[i] + c.u[i];
       c.accepted[i] = sum > 0 && 1 >= sum;
       if (c.accepted[i]) c.result[i] = c.u[i] / sum;
     }
   };
-  return reject<1, Real>(
-      stream, n, r, [](Real) { return 0; }, test);
+  return reject(stream, n, r, test);
 }
 
 /// A switching method's hat for the shapes s1 < 1 and s2.
@@ -73,8 +67,7 @@ struct Switch {
       Math::block(Math::ln, k, c.v, c.v);
       if (is_right) transform(k, c.u, c.u, [](auto u) { return 1 - u; });
       Math::block(Math::ln, k, c.u, c.u);
-      transform(k, c.u, x, [=](auto l) { return l * inverse; });
-      Math::block(Math::exp, k, x, x);
+      power_from_log(k, c.u, inverse, x);
       // x is the distance from the part's own end, which is 1 for the right one.
       transform(k, x, x, [=](auto e) { return e * scale; });
       transform(k, x, c.u, [](auto distance) { return 1 - distance; });
@@ -105,6 +98,7 @@ int32_t atkinson(rsgStreamState* stream, int32_t n, Real* r, Real s1, Real s2) {
   const Real t = (1 - s1) / (s2 + (1 - s1));
   const Real end = accurate(Math::exp, accurate(Math::ln, 1 - t) * s2);
   const Real left = t * s2 / (end * s1 + t * s2);
+  // The numbers of existing streams rest on these two kernels.
   Real ln_t = t;
   if constexpr (sizeof(Real) == sizeof(double)) {
     Math::block(Math::ln, 1, &ln_t, &ln_t);
@@ -122,7 +116,7 @@ int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
   const Real g = 1 / b + p;
   const Real level = sum * accurate(Math::ln, sum) - Real(1.3862943611198906);  // ln 4
 
-  const auto test = [=](int, Candidates<Real>& c) {
+  const auto test = [=](Candidates<Real>& c) {
     const int32_t k = c.count;
     Real w[most_pairs], y[most_pairs];
     transform(k, c.u, w, [](auto u) { return 1 - u; });
@@ -139,8 +133,7 @@ int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
       if (c.accepted[i]) c.result[i] = w[i] * p / (q + w[i] * p);
     }
   };
-  return reject<1, Real>(
-      stream, n, r, [](Real) { return 0; }, test);
+  return reject(stream, n, r, test);
 }
 
 template <class Real>

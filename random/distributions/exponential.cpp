@@ -61,7 +61,7 @@ int32_t gumbel(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real
   return status;
 }
 
-/// The power is 1/alpha of -ln u; a Rayleigh number takes the square root.
+/// a + beta w, where w is a power of -ln u: raise() puts it in the place of that.
 template <class Real, class Power>
 int32_t power_of_exponential(rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta,
                              Power raise) {

@@ -12,7 +12,7 @@
 
 #include "ozr_random.h"
 #include "random/kernels.h"
-#include "random/stream_data.h"
+#include "random/streams/chunks.h"
 #include "random/streams/registry.h"
 #include "vector_math/control/packs.h"
 
@@ -104,6 +104,13 @@ inline void transform(int32_t n, const Real* x, Real* r, Formula formula) {
   int32_t i = 0;
   for (; i <= n - lanes_of<V>; i += lanes_of<V>) store<V>(formula(load<V>(x + i)), r + i);
   for (; i < n; ++i) store<Real>(formula(load<Real>(x + i)), r + i);
+}
+
+/// r[i] = x[i]^power, given the logarithms of x.
+template <class Real>
+inline void power_from_log(int32_t n, const Real* ln_x, std::type_identity_t<Real> power, Real* r) {
+  transform(n, ln_x, r, [=](auto l) { return l * power; });
+  VectorMath<Real>::block(VectorMath<Real>::exp, n, r, r);
 }
 
 /// r[i] = formula(x[i], y[i]).

@@ -78,24 +78,21 @@ int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
 template <class Real>
 int32_t shape_near_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   using Math = VectorMath<Real>;
-  const Real inverse = 1 / alpha;
   // The largest value of x^alpha - x.
   const Real peak =
       (1 - alpha) * accurate(Math::exp, alpha / (1 - alpha) * accurate(Math::ln, alpha));
 
-  const auto test = [=](int, Candidates<Real>& c) {
+  const auto test = [=](Candidates<Real>& c) {
     const int32_t k = c.count;
     Real* x = c.result;
     Math::block(Math::ln, k, c.u, c.u);
     Math::block(Math::ln, k, c.v, c.v);
     transform(k, c.u, x, [](auto l) { return 0 - l; });
     Math::block(Math::ln, k, x, x);
-    transform(k, x, x, [=](auto l) { return l * inverse; });
-    Math::block(Math::exp, k, x, x);
+    power_from_log(k, x, 1 / alpha, x);
     for (int32_t i = 0; i < k; ++i) c.accepted[i] = 0 - (c.u[i] + peak + c.v[i]) >= x[i];
   };
-  return reject<1, Real>(
-      stream, n, r, [](Real) { return 0; }, test);
+  return reject(stream, n, r, test);
 }
 
 template <class Real>
@@ -115,8 +112,7 @@ int32_t shape_below_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
       transform(k, c.u, x, [=](auto y) { return flat - y * alpha; });
       Math::block(Math::ln, k, x, x);
     }
-    transform(k, x, x, [=](auto l) { return l * inverse; });
-    Math::block(Math::exp, k, x, x);
+    power_from_log(k, x, inverse, x);
     for (int32_t i = 0; i < k; ++i)
       c.accepted[i] = 0 >= (part == 0 ? x[i] : x[i] + c.u[i]) + c.v[i];
   };

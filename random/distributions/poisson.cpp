@@ -91,6 +91,7 @@ void fill(PoissonHat& h, double mean) {
 template <class Real>
 void test_by_logarithms(Candidates<float, int32_t>& c, Real mean, Real level) {
   using Math = VectorMath<Real>;
+  // Doubles are there for their digits, so their kernels are the accurate ones.
   constexpr int slot = sizeof(Real) == sizeof(float) ? 0 : 1;
   const int32_t n = c.count;
   Real ln_v[most_pairs], inverse[most_pairs], ln_ratio[most_pairs];

@@ -59,6 +59,13 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Tes
   return status;
 }
 
+/// The same for a hat of one part, with test(candidates).
+template <class Real, class Test>
+int32_t reject(rsgStreamState* stream, int32_t n, Real* r, Test test) {
+  return reject<1, Real>(
+      stream, n, r, [](Real) { return 0; }, [=](int, Candidates<Real>& c) { test(c); });
+}
+
 /// Whether v is at most f(y) / f(mode), y being so many steps away from the mode of a discrete f.
 /// The table holds the ratio for each number of steps from 1; factor(i) leads from i steps to i
 /// + 1.

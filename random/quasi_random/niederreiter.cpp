@@ -13,7 +13,7 @@
 
 #include "random/quasi_random/point_sequence.h"
 #include "random/quasi_random/polynomials.h"
-#include "random/stream_data.h"
+#include "random/streams/chunks.h"
 #include "random/streams/loaded_states.h"
 
 namespace ozr {
@@ -37,7 +37,7 @@ PointSequence sequence_of(rsgStreamState* stream) {
   auto* state = reinterpret_cast<NiederreiterState*>(stream);
   auto* chunk = static_cast<uint32_t*>(__rsgSearchChunk(stream, niederreiter_sequence));
   if (chunk != nullptr) return sequence_in_chunk(state, chunk, state->Dimension);
-  return {state, state->Point, state->Directions[0], 33};
+  return sequence_in_state(state);
 }
 
 uint32_t product(uint32_t a, uint32_t b) {
@@ -71,9 +71,8 @@ void compute_directions(uint32_t polynomial, uint32_t* v) {
 
 /// The data are polynomials, or direction numbers to be used as they are.
 int32_t fill(const PointSequence& sequence, int32_t dimension, const uint32_t* data, bool ready) {
-  auto* directions = const_cast<uint32_t*>(sequence.directions);
   for (int64_t d = 0; d < dimension; ++d) {
-    uint32_t* v = directions + d * sequence.stride;
+    uint32_t* v = sequence.directions + d * sequence.stride;
     if (ready) {
       std::copy_n(data + d * 32, 32, v);
     } else {
@@ -89,7 +88,7 @@ int32_t fill(const PointSequence& sequence, int32_t dimension, const uint32_t* d
 /// the wanted one.
 int32_t create(NiederreiterState* state, int32_t n, const uint32_t* params) {
   const int32_t dimension = n > 0 ? static_cast<int32_t>(params[0]) : 1;
-  const PointSequence in_state = {state, state->Point, state->Directions[0], 33};
+  const PointSequence in_state = sequence_in_state(state);
   if (n >= 3 && dimension >= 1 && params[1] == 1) {
     const uint32_t* data = params + 3;
     const int64_t words = n - 3;

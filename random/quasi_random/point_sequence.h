@@ -35,10 +35,16 @@ inline bool is_sound(const PointState& state) {
 /// A stream's sequence, wherever its numbers are kept.
 struct PointSequence {
   PointState* state;
-  uint32_t* point;             // the current point, by dimension
-  const uint32_t* directions;  // v[d][k] at d * stride + k
+  uint32_t* point;       // the current point, by dimension
+  uint32_t* directions;  // v[d][k] at d * stride + k
   int32_t stride;
 };
+
+/// The sequence of a state that holds the numbers itself. Its rows have a word to spare.
+template <class State>
+PointSequence sequence_in_state(State* state) {
+  return {state, state->Point, state->Directions[0], 33};
+}
 
 /// Makes point 1 the current one.
 void start(const PointSequence& sequence, int32_t dimension);

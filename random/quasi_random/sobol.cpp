@@ -14,7 +14,7 @@
 
 #include "random/quasi_random/point_sequence.h"
 #include "random/quasi_random/polynomials.h"
-#include "random/stream_data.h"
+#include "random/streams/chunks.h"
 #include "random/streams/loaded_states.h"
 
 namespace ozr {
@@ -37,7 +37,7 @@ PointSequence sequence_of(rsgStreamState* stream) {
   auto* directions = static_cast<uint32_t*>(__rsgSearchChunk(stream, sobol_directions));
   auto* point = static_cast<uint32_t*>(__rsgSearchChunk(stream, sobol_point));
   if (directions != nullptr && point != nullptr) return {state, point, directions, 32};
-  return {state, state->Point, state->Directions[0], 33};
+  return sequence_in_state(state);
 }
 
 /// Where the direction numbers of a new stream come from.
@@ -82,11 +82,11 @@ void compute_directions(const Source& source, int32_t d, uint32_t* v) {
   for (int32_t k = 0; k < 32; ++k) v[k] <<= 31 - k;
 }
 
+/// Also fills the table by bit, in rows of the given length.
 void fill(const PointSequence& sequence, const Source& source, int32_t dimension, uint32_t* by_bit,
           int64_t row_length) {
-  auto* directions = const_cast<uint32_t*>(sequence.directions);
   for (int64_t d = 0; d < dimension; ++d) {
-    uint32_t* v = directions + d * sequence.stride;
+    uint32_t* v = sequence.directions + d * sequence.stride;
     compute_directions(source, static_cast<int32_t>(d), v);
     for (int32_t k = 0; k < 32; ++k) by_bit[k * row_length + d] = v[k];
   }
@@ -95,8 +95,7 @@ void fill(const PointSequence& sequence, const Source& source, int32_t dimension
 
 int32_t create_in_state(SobolState* state, const Source& source, int32_t dimension) {
   if (!is_complete(source, dimension)) return -3;
-  fill({state, state->Point, state->Directions[0], 33}, source, dimension,
-       state->DirectionsByBit[0], 48);
+  fill(sequence_in_state(state), source, dimension, state->DirectionsByBit[0], 48);
   return 0;
 }
 

@@ -1,8 +1,8 @@
-// The chunks of a stream: a list from the newest to the oldest.
+#include "random/streams/chunks.h"
+
 #include <cstring>
 
 #include "frame/bindings.h"
-#include "random/streams/shared_data.h"
 
 int32_t ozr::add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
                        uint32_t size, Origin origin) {
@@ -23,10 +23,15 @@ int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, 
   return ozr::add_chunk(stream, id, key, data, size, ozr::Origin::caller);
 }
 
+const rsgChunk* ozr::find_chunk(const rsgStreamState* stream, uint32_t id) {
+  const rsgChunk* chunk = stream->chunks;
+  while (chunk != nullptr && chunk->id != id) chunk = chunk->next;
+  return chunk;
+}
+
 void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id) {
-  for (const rsgChunk* chunk = stream->chunks; chunk != nullptr; chunk = chunk->next)
-    if (chunk->id == id) return chunk->data;
-  return nullptr;
+  const rsgChunk* chunk = ozr::find_chunk(stream, id);
+  return chunk != nullptr ? chunk->data : nullptr;
 }
 
 uint32_t __rsgGetNumChunks(const rsgStreamState* stream) {

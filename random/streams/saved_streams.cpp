@@ -8,10 +8,9 @@
 #include <cstdio>
 #include <cstring>
 
-#include "random/stream_data.h"
+#include "random/streams/chunks.h"
 #include "random/streams/loaded_states.h"
 #include "random/streams/registry.h"
-#include "random/streams/shared_data.h"
 
 namespace ozr {
 namespace {
@@ -100,7 +99,7 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   uint32_t id, size;
   uint64_t key[2] = {0, 0};
   if (!medium.read(id)) return medium.statuses.short_read;
-  if (version > 1) return in_file.short_read;
+  if (version > 1) return in_file.short_read;  // in memory, too
   if ((version == 1 && !medium.read(key)) || !medium.read(size) || size > medium.left)
     return medium.statuses.short_read;
   void* data = allocate_bytes(size);

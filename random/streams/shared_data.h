@@ -14,10 +14,6 @@ enum class Origin { caller, file };
 /// Where neither can be, the chunk loses its key.
 void share_data(rsgChunk& chunk, Origin origin);
 
-/// __rsgAddChunk for either origin.
-int32_t add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
-                  uint32_t size, Origin origin);
-
 /// Counts another reference for a copy of the chunk. False when the chunk holds none.
 bool add_reference(const rsgChunk& chunk);
 

@@ -1,5 +1,5 @@
-// Data that generators keep with a stream, as chunks of its list: they are copied, saved, loaded
-// and deleted with it.
+// The chunks of a stream: data that generators keep with it, in a list from the newest to the
+// oldest. They are copied, saved, loaded and deleted with the stream.
 #pragma once
 
 #include <cstdint>
@@ -8,6 +8,7 @@
 
 #include "frame/bindings.h"
 #include "ozr_random.h"
+#include "random/streams/shared_data.h"
 
 namespace ozr {
 
@@ -29,6 +30,13 @@ enum ChunkId : uint32_t {
   sobol_point = 13
 };
 
+/// __rsgAddChunk for either origin.
+int32_t add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
+                  uint32_t size, Origin origin);
+
+/// The newest chunk of that id, or null.
+const rsgChunk* find_chunk(const rsgStreamState* stream, uint32_t id);
+
 /// A cleared block for a chunk; null without memory.
 inline void* new_chunk_data(uint32_t size) {
   void* data = allocate_bytes(size);
@@ -42,13 +50,6 @@ inline int32_t hand_over(rsgStreamState* stream, ChunkId id, const uint64_t* key
   const int32_t status = __rsgAddChunk(stream, id, key, data, size);
   if (status < 0) release(data);
   return status;
-}
-
-/// The chunk whose data __rsgSearchChunk finds.
-inline const rsgChunk* find_chunk(const rsgStreamState* stream, ChunkId id) {
-  const rsgChunk* chunk = stream->chunks;
-  while (chunk != nullptr && chunk->id != id) chunk = chunk->next;
-  return chunk;
 }
 
 /// The stream's own chunk of that id; chunks shared with other streams don't count.
