@@ -170,7 +170,7 @@ int32_t by_rejection(const BinomialHat& h, rsgStreamState* stream, int32_t n, in
     for (int32_t i = 0; i < c.count; ++i) {
       const int32_t y = c.result[i];
       const float v = c.v[i];
-      c.accepted[i] = part == 0 || (v <= 1 && y >= 0 && y <= N && accepts(y, v));
+      c.accepted[i] = part == triangle || (v <= 1 && y >= 0 && y <= N && accepts(y, v));
     }
   };
   return reject<4, float>(stream, n, r, part_of, test);

@@ -49,11 +49,13 @@ struct HypergeometricTable {
   double cumulative[];  // as many as there are values, most of them beyond the length
 };
 
+enum HatPart : int { rectangle, left_tail, right_tail };
+
 struct HypergeometricHat {
   HypergeometricKey key;
-  float p1, p2, p3;  // areas up to the end of each part
-  float xl, xr;      // ends of the rectangle
-  float xm, xn, xk, nm;
+  float p1, p2, p3;             // areas up to the end of each part
+  float xl, xr;                 // ends of the rectangle
+  float xm, xn, xk, nm;         // what the factorials of f are taken of at the mode, plus 1/2
   float rate_left, rate_right;  // of the tails
   float inverse_left, inverse_right;
   uint32_t reserved;
@@ -193,19 +195,19 @@ int32_t by_rejection(const HypergeometricHat& h, const Population& p, rsgStreamS
   const HypergeometricTest accepts(h, p);
   const auto test = [&](int part, Candidates<float, int32_t>& c) {
     float logarithm[most_pairs];
-    if (part >= 1) Math::block(Math::ln, c.count, c.v, logarithm);
+    if (part != rectangle) Math::block(Math::ln, c.count, c.v, logarithm);
     for (int32_t i = 0; i < c.count; ++i) {
       const float u = c.u[i] * h.p3;
       float x, height = c.v[i];  // of the point under the hat
       switch (part) {
-        case 0:
+        case rectangle:
           x = h.xl + u;
           break;
-        case 1:
+        case left_tail:
           x = logarithm[i] * h.inverse_left + h.xl;
           height = h.rate_left * height * (u - h.p1);
           break;
-        default:
+        default:  // the right tail
           x = h.xr - logarithm[i] * h.inverse_right;
           height = h.rate_right * height * (u - h.p2);
       }

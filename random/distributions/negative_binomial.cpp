@@ -38,6 +38,14 @@ struct Tail {
   float scale;  // height of a point for its u
 };
 
+enum HatPart : int {
+  rectangle,
+  right_trapezoid,
+  left_trapezoid,
+  right_exponential,
+  left_exponential
+};
+
 struct NegativeBinomialHat {
   float M;
   float end[5];                // shares of the whole up to the end of each part
@@ -146,15 +154,15 @@ void fill(NegativeBinomialHat& h, double a, double p) {
                      .slope = static_cast<float>(-height / signed_width),
                      .shift = static_cast<float>(height * outer_end / signed_width)};
   };
-  h.right_side = side(1, right_end, width_right, height_right, inner_right);
-  h.left_side = side(2, left_end, -width_left, height_left, inner_left);
+  h.right_side = side(right_trapezoid, right_end, width_right, height_right, inner_right);
+  h.left_side = side(left_trapezoid, left_end, -width_left, height_left, inner_left);
   const auto tail = [&](int32_t part, double begin, double height, double ln_ratio) {
     return Tail{.inverse_ln_ratio = static_cast<float>(1 / ln_ratio),
                 .begin = static_cast<float>(begin),
                 .scale = static_cast<float>(height / (h.end[part] - h.end[part - 1]))};
   };
-  h.right_tail = tail(3, right_end, tail_right, ln_right);
-  h.left_tail = tail(4, left_end, tail_left, ln_left);
+  h.right_tail = tail(right_exponential, right_end, tail_right, ln_right);
+  h.left_tail = tail(left_exponential, left_end, tail_left, ln_left);
 }
 
 int32_t by_inversion(const NegativeBinomialTable& table, int32_t length, rsgStreamState* stream,
@@ -180,23 +188,23 @@ int32_t by_rejection(const NegativeBinomialHat& h, rsgStreamState* stream, int32
   };
   const auto test = [&](int part, Candidates<float, int32_t>& c) {
     const int32_t n = c.count;
-    const Trapezoid& side = part == 1 ? h.right_side : h.left_side;
-    const Tail& tail = part == 3 ? h.right_tail : h.left_tail;
+    const Trapezoid& side = part == right_trapezoid ? h.right_side : h.left_side;
+    const Tail& tail = part == right_exponential ? h.right_tail : h.left_tail;
     float w[most_pairs];
-    if (part == 1 || part == 2) {
+    if (part == right_trapezoid || part == left_trapezoid) {
       transform(n, c.u, w, [&](auto u) { return u * side.root_slope + side.root_shift; });
       Math::block(Math::sqrt, n, w, w);
-    } else if (part != 0) {
+    } else if (part != rectangle) {
       Math::block(Math::ln, n, c.v, w);
     }
     for (int32_t i = 0; i < n; ++i) {
       float x, v = c.v[i];  // the point under the hat
       float below_f = -1;   // a height that f reaches there
-      if (part == 0) {
+      if (part == rectangle) {
         x = c.u[i] * h.width + h.left;
         below_f =
             x > h.M + 0.5f ? h.slope_right * x + h.shift_right : h.slope_left * x + h.shift_left;
-      } else if (part <= 2) {
+      } else if (part <= left_trapezoid) {
         x = side.zero - side.width * w[i];
         v = w[i] * side.height * v;
         below_f = x * side.slope + side.shift;

@@ -131,8 +131,8 @@ int32_t by_rejection(const PoissonHat& h, rsgStreamState* stream, int32_t n, int
   const auto test = [&](int part, Candidates<float, int32_t>& c) {
     place_candidates(h, part, c);
     for (int32_t i = 0; i < c.count; ++i)
-      c.accepted[i] = c.result[i] > 0 && (part == 0 || c.v[i] <= 1);
-    if (part == 0) return;  // the triangle lies below f
+      c.accepted[i] = c.result[i] > 0 && (part == triangle || c.v[i] <= 1);
+    if (part == triangle) return;  // it lies below f
     if (h.mean <= 100) {
       test_by_ratios(c, h);
     } else if (h.mean < 0x1p16f) {

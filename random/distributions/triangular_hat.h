@@ -8,6 +8,8 @@
 
 namespace ozr {
 
+enum TriangularHatPart : int { triangle, parallelogram, left_tail, right_tail };
+
 /// Turns the pairs of a part into points under the hat: the whole part of the place goes to the
 /// result, the height, as a share of f at the mode, to v. Heights in the triangle don't matter.
 template <class Hat>
@@ -15,23 +17,23 @@ void place_candidates(const Hat& h, int part, Candidates<float, int32_t>& c) {
   using Math = VectorMath<float>;
   const int32_t n = c.count;
   float ln_v[most_pairs];
-  if (part >= 2) Math::block(Math::ln, n, c.v, ln_v);
+  if (part >= left_tail) Math::block(Math::ln, n, c.v, ln_v);
   for (int32_t i = 0; i < n; ++i) {
     const float u = c.u[i] * h.p4;
     float x, &v = c.v[i];
     switch (part) {
-      case 0:
+      case triangle:
         x = h.xm - h.p1 * v + u;
         break;
-      case 1:
+      case parallelogram:
         x = (u - h.p1) * h.inverse_c + h.xl;
         v = h.c * v + 1 - std::fabs(h.xm - x) * h.inverse_p1;
         break;
-      case 2:
+      case left_tail:
         x = ln_v[i] * h.inverse_left + h.xl;
         v = (u - h.p2) * v * h.rate_left;
         break;
-      default:
+      default:  // the right tail
         x = h.xr - ln_v[i] * h.inverse_right;
         v = (u - h.p3) * v * h.rate_right;
     }
