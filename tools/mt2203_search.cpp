@@ -299,7 +299,7 @@ int main(int argc, char**) {
       "// Written by tools/mt2203_search.cpp. Do not edit.\n// clang-format off\n#pragma once\n\n"
       "#include <cstdint>\n\nnamespace ozr {\n\n// The matrix word and the tempering masks of "
       "every member.\n"
-      "inline constexpr uint32_t rsg_MT2203ParamTable[%d][3] = {\n",
+      "inline constexpr uint32_t mt2203_parameters[%d][3] = {\n",
       members);
   for (int i = 0; i < members; ++i)
     std::printf("%s{0x%08X, 0x%08X, 0x%08X},%s", i % 2 ? " " : "    ", table[i].a, table[i].b,

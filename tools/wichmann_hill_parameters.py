@@ -1,4 +1,4 @@
-"""Chooses the moduli and multipliers of the Wichmann-Hill generators.
+"""Chooses the moduli and multipliers of the Wichmann-Hill generators: python3 tools/wichmann_hill_parameters.py
 
 Every modulus m of the table is another prime just below 2^24 and every multiplier, from 112 to 127,
 a primitive root of its modulus, so that a component has the period m - 1. The numbers (m - 1) / 2
@@ -68,8 +68,8 @@ header = Header('tools/wichmann_hill_parameters.py',
                 'random/streams/generators/wichmann_hill_parameters.h')
 rows = [table[member] for member in range(MEMBERS)]
 header.table('The multipliers of a member: that of component j in byte j.', 'uint32_t',
-             'rsg_WHMultiplierTable', [sum(a << 8 * j for j, a in enumerate(chosen)) for chosen, _ in rows])
-header.table('The moduli of a member.', 'uint32_t', 'rsg_WHModulusTable', [row for _, row in rows])
-header.table('Their reciprocals.', 'double', 'rsg_WHInvModulusTable',
+             'wichmann_hill_multipliers', [sum(a << 8 * j for j, a in enumerate(chosen)) for chosen, _ in rows])
+header.table('The moduli of a member.', 'uint32_t', 'wichmann_hill_moduli', [row for _, row in rows])
+header.table('Their reciprocals.', 'double', 'wichmann_hill_inverse_moduli',
              [[rounded(1 / mpf(m), 'double') for m in row] for _, row in rows])
 header.write()

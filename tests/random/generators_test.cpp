@@ -20,8 +20,8 @@ rsgBrngProperties generator(int32_t id) {
   return properties;
 }
 
-std::vector<uint32_t> integers(int32_t id, rsgStreamState* stream, int32_t n) {
-  const rsgBrngProperties& properties = generator(id);
+std::vector<uint32_t> integers(rsgStreamState* stream, int32_t n) {
+  const rsgBrngProperties& properties = generator(stream->brngId);
   std::vector<uint32_t> r(static_cast<size_t>(n) * properties.wordSize / 4 + 1, 0xAAAAAAAA);
   EXPECT_EQ(properties.iEntry(stream, n, r.data()), 0);
   EXPECT_EQ(r.back(), 0xAAAAAAAA) << "written past the end";
@@ -29,18 +29,17 @@ std::vector<uint32_t> integers(int32_t id, rsgStreamState* stream, int32_t n) {
   return r;
 }
 
-std::vector<double> doubles(int32_t id, rsgStreamState* stream, int32_t n, double a = 0,
-                            double b = 1) {
+std::vector<double> doubles(rsgStreamState* stream, int32_t n, double a = 0, double b = 1) {
   std::vector<double> r(n + 1, -7);
-  EXPECT_EQ(generator(id).dEntry(stream, n, r.data(), a, b), 0);
+  EXPECT_EQ(generator(stream->brngId).dEntry(stream, n, r.data(), a, b), 0);
   EXPECT_EQ(r.back(), -7) << "written past the end";
   r.pop_back();
   return r;
 }
 
-std::vector<char> state(int32_t id, const rsgStreamState* stream) {
+std::vector<char> state(const rsgStreamState* stream) {
   const char* bytes = reinterpret_cast<const char*>(stream);
-  return {bytes + 16, bytes + generator(id).stateSize};
+  return {bytes + 16, bytes + generator(stream->brngId).stateSize};
 }
 
 TEST(Generators, DeliverTheirSequences) {
@@ -71,19 +70,19 @@ TEST(Generators, DeliverTheirSequences) {
       {RSG_WH, {}, {1, 1, 1}, 5, 125},
   };
   for (const auto& [id, seeds, first, later_index, later] : cases) {
-    const std::vector<uint32_t> r = integers(id, Stream(id, seeds), later_index);
+    const std::vector<uint32_t> r = integers(Stream(id, seeds), later_index);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(r[i], first[i]) << std::hex << id << " " << i;
     EXPECT_EQ(r[later_index - 1], later) << std::hex << id;
   }
 
-  const std::vector<uint32_t> wide = integers(RSG_MCG59, Stream(RSG_MCG59, {1}), 10000);
+  const std::vector<uint32_t> wide = integers(Stream(RSG_MCG59, {1}), 10000);
   const auto element = [&](int i) { return wide[2 * i] | uint64_t{wide[2 * i + 1]} << 32; };
   EXPECT_EQ(element(0), 1u);
   EXPECT_EQ(element(1), 302875106592253u);
   EXPECT_EQ(element(2), 458357793578900489u);
   EXPECT_EQ(element(9999), 113423907277009813u);
 
-  const std::vector<double> u = doubles(RSG_WH, Stream(RSG_WH), 10000);
+  const std::vector<double> u = doubles(Stream(RSG_WH), 10000);
   EXPECT_EQ(u[0], 2.38512172990632e-07);
   EXPECT_EQ(u[1], 2.951588182891795e-05);
   EXPECT_EQ(u[9999], 0.6982604423237428);
@@ -92,20 +91,20 @@ TEST(Generators, DeliverTheirSequences) {
 TEST(Generators, GoOnAlikeHoweverRequestsAreSplit) {
   for (const int32_t id : pseudo_random) {
     const Stream whole(id, {3}), parts(id, {3});
-    const std::vector<double> expected = doubles(id, whole, 6000);
+    const std::vector<double> expected = doubles(whole, 6000);
     std::vector<double> got;
     for (const int32_t n : {1, 623, 2, 700, 674, 0, 3, 248, 249, 3000, 500}) {
-      const std::vector<double> part = doubles(id, parts, n);
+      const std::vector<double> part = doubles(parts, n);
       got.insert(got.end(), part.begin(), part.end());
     }
     EXPECT_EQ(got, expected) << std::hex << id;
-    EXPECT_EQ(doubles(id, whole, 50), doubles(id, parts, 50)) << std::hex << id;
+    EXPECT_EQ(doubles(whole, 50), doubles(parts, 50)) << std::hex << id;
     for (const int32_t n : {0, -1}) {
-      const std::vector<char> before = state(id, whole);
+      const std::vector<char> before = state(whole);
       EXPECT_EQ(generator(id).dEntry(whole, n, nullptr, 0, 1), 0);
       EXPECT_EQ(generator(id).sEntry(whole, n, nullptr, 0, 1), 0);
       EXPECT_EQ(generator(id).iEntry(whole, n, nullptr), 0);
-      EXPECT_EQ(state(id, whole), before) << std::hex << id;
+      EXPECT_EQ(state(whole), before) << std::hex << id;
     }
   }
 }
@@ -136,16 +135,16 @@ TEST(Generators, EntriesShareOneSequence) {
     const Stream a(id, {5}), b(id, {5}), c(id, {5});
     const size_t size = generator(id).wordSize / 4;
     for (const int32_t n : {3, 1000, 40, 5000, 1}) {
-      const std::vector<uint32_t> words = integers(id, a, n);
-      const std::vector<double> numbers = doubles(id, b, n);
+      const std::vector<uint32_t> words = integers(a, n);
+      const std::vector<double> numbers = doubles(b, n);
       std::vector<float> singles(n);
       generator(id).sEntry(c, n, singles.data(), 0, 1);
       for (int32_t i = 0; i < n; ++i) {
         ASSERT_EQ(numbers[i], number(&words[i * size])) << std::hex << id << " " << i;
         ASSERT_EQ(singles[i], single(&words[i * size])) << std::hex << id << " " << i;
       }
-      EXPECT_EQ(state(id, a), state(id, b)) << std::hex << id;
-      EXPECT_EQ(state(id, a), state(id, c)) << std::hex << id;
+      EXPECT_EQ(state(a), state(b)) << std::hex << id;
+      EXPECT_EQ(state(a), state(c)) << std::hex << id;
     }
   }
 }
@@ -160,23 +159,23 @@ TEST(Generators, LeaveTheirLastWordsAsTheBlock) {
     const Stream stream(id, {9});
     const auto position = [&, at = position_at] {
       int32_t value;
-      std::memcpy(&value, state(id, stream).data() + at, sizeof value);
+      std::memcpy(&value, state(stream).data() + at, sizeof value);
       return value / words;
     };
-    integers(id, stream, size + 1);
+    integers(stream, size + 1);
     EXPECT_EQ(position(), size);
-    integers(id, stream, size);
+    integers(stream, size);
     EXPECT_EQ(position(), size);
-    integers(id, stream, 10);
+    integers(stream, 10);
     EXPECT_EQ(position(), 10);
-    integers(id, stream, size);
+    integers(stream, size);
     EXPECT_EQ(position(), 10);
   }
   const Stream stream(RSG_R250, {9});
-  integers(RSG_R250, stream, 100);
-  const std::vector<uint32_t> last = integers(RSG_R250, stream, 250);
-  EXPECT_EQ(std::memcmp(state(RSG_R250, stream).data(), last.data(), 1000), 0);
-  const std::vector<char> bytes = state(RSG_R250, stream);
+  integers(stream, 100);
+  const std::vector<uint32_t> last = integers(stream, 250);
+  EXPECT_EQ(std::memcmp(state(stream).data(), last.data(), 1000), 0);
+  const std::vector<char> bytes = state(stream);
   int32_t places[2];
   std::memcpy(places, bytes.data() + 1000, sizeof places);
   EXPECT_EQ(places[0], 0);
@@ -186,48 +185,48 @@ TEST(Generators, LeaveTheirLastWordsAsTheBlock) {
 TEST(Generators, SkipAheadAndLeapfrog) {
   for (const int32_t id : pseudo_random) {
     Stream stream(id, {77});
-    const std::vector<char> before = state(id, stream);
+    const std::vector<char> before = state(stream);
     const bool skips =
         id == RSG_MCG31M1 || id == RSG_MCG59 || id == RSG_MRG32K3A || id == RSG_WH + 7;
     const bool leaps = skips && id != RSG_MRG32K3A;
-    const std::vector<double> all = doubles(id, stream.copy(), 3000);
+    const std::vector<double> all = doubles(stream.copy(), 3000);
 
     EXPECT_EQ(generator(id).initEntry(3, stream, 0, nullptr), -2);
     EXPECT_EQ(__rsgSkipAheadStream(stream, 0), skips ? 0 : -1003);
     EXPECT_EQ(__rsgLeapfrogStream(stream, 0, 1), leaps ? 0 : -1002);
-    EXPECT_EQ(state(id, stream), before) << std::hex << id;
+    EXPECT_EQ(state(stream), before) << std::hex << id;
     if (skips) {
       const Stream skipped = stream.copy();
       __rsgSkipAheadStream(skipped, 1234);
-      EXPECT_EQ(doubles(id, skipped, 1)[0], all[1234]) << std::hex << id;
+      EXPECT_EQ(doubles(skipped, 1)[0], all[1234]) << std::hex << id;
       // Far away in two ways.
       const Stream once = stream.copy(), twice = stream.copy();
       __rsgSkipAheadStream(once, 0x500000003);
       __rsgSkipAheadStream(twice, 0x200000001);
       __rsgSkipAheadStream(twice, 0x300000002);
-      EXPECT_EQ(state(id, once), state(id, twice)) << std::hex << id;
+      EXPECT_EQ(state(once), state(twice)) << std::hex << id;
     }
     if (leaps) {
       for (int32_t k = 0; k < 3; ++k) {
         const Stream every_third = stream.copy();
         __rsgLeapfrogStream(every_third, k, 3);
-        const std::vector<double> part = doubles(id, every_third, 100);
+        const std::vector<double> part = doubles(every_third, 100);
         for (int32_t i = 0; i < 100; ++i) EXPECT_EQ(part[i], all[3 * i + k]);
         __rsgSkipAheadStream(every_third, 100);
-        EXPECT_EQ(doubles(id, every_third, 1)[0], all[3 * 200 + k]);
+        EXPECT_EQ(doubles(every_third, 1)[0], all[3 * 200 + k]);
       }
       __rsgLeapfrogStream(stream, 0, 0);
-      EXPECT_EQ(doubles(id, stream, 20), std::vector(20, all[0]));
+      EXPECT_EQ(doubles(stream, 20), std::vector(20, all[0]));
     }
   }
   const Stream stream(RSG_MRG32K3A);
   __rsgSkipAheadStream(stream, uint64_t{1} << 40);
-  EXPECT_EQ(integers(RSG_MRG32K3A, stream, 1)[0], 562440629u);
+  EXPECT_EQ(integers(stream, 1)[0], 562440629u);
 }
 
 TEST(Generators, TakeAnySeeds) {
   const auto first = [](int32_t id, const std::vector<uint32_t>& seeds) {
-    return integers(id, Stream(id, seeds), 3);
+    return integers(Stream(id, seeds), 3);
   };
   for (const int32_t id : pseudo_random) EXPECT_EQ(first(id, {}), first(id, {1})) << std::hex << id;
   EXPECT_EQ(first(RSG_MCG31M1, {0}), first(RSG_MCG31M1, {0x7FFFFFFF}));
@@ -240,7 +239,7 @@ TEST(Generators, TakeAnySeeds) {
   const std::vector<uint32_t> residues = {208, 208, 208, 22852, 22852, 22852};
   EXPECT_EQ(first(RSG_MRG32K3A, std::vector(7, UINT32_MAX)), first(RSG_MRG32K3A, residues));
   EXPECT_EQ(first(RSG_MRG32K3A, std::vector(6, 0u)), first(RSG_MRG32K3A, {1, 0, 0, 1, 0, 0}));
-  EXPECT_EQ(integers(RSG_MRG32K3A, Stream(RSG_MRG32K3A, std::vector(6, 12345u)), 1)[0], 545508589u);
+  EXPECT_EQ(integers(Stream(RSG_MRG32K3A, std::vector(6, 12345u)), 1)[0], 545508589u);
 
   // Every seed counts, however many there are.
   for (const int32_t id : {RSG_MT19937, RSG_MT2203, RSG_SFMT19937}) {
@@ -254,14 +253,13 @@ TEST(Generators, TakeAnySeeds) {
 
 TEST(SFMT19937, KeepsWhatRealNumbersLeaveOver) {
   const Stream stream(RSG_SFMT19937, {1});
-  const std::vector<uint32_t> words = integers(RSG_SFMT19937, stream.copy(), 3);
+  const std::vector<uint32_t> words = integers(stream.copy(), 3);
   const auto number = [&](int i) { return static_cast<int32_t>(words[i]) * 0x1p-32 + 0.5; };
-  EXPECT_EQ(doubles(RSG_SFMT19937, stream, 1)[0], number(0));
-  EXPECT_EQ(integers(RSG_SFMT19937, stream, 1), std::vector(words.begin() + 4, words.begin() + 8));
+  EXPECT_EQ(doubles(stream, 1)[0], number(0));
+  EXPECT_EQ(integers(stream, 1), std::vector(words.begin() + 4, words.begin() + 8));
   const Stream copy = stream.copy();
   for (const Stream* each : {&stream, &copy})
-    EXPECT_EQ(doubles(RSG_SFMT19937, *each, 4),
-              std::vector({number(1), number(2), number(3), number(8)}));
+    EXPECT_EQ(doubles(*each, 4), std::vector({number(1), number(2), number(3), number(8)}));
   float single;
   __rsgsBRngSFMT19937(stream, 1, &single, 2, 4);
   EXPECT_EQ(single, static_cast<float>(static_cast<int32_t>(words[9])) * 0x1p-31f + 3);
@@ -271,13 +269,13 @@ TEST(SFMT19937, LeavesWhatIsLeftOfAnyLengthAlike) {
   // A request that ends with a whole word doesn't touch the place of the pending ones.
   const Stream stream(RSG_SFMT19937, {1});
   const auto pending = [&] {
-    const std::vector<char> bytes = state(RSG_SFMT19937, stream);
+    const std::vector<char> bytes = state(stream);
     return std::vector(bytes.begin() + 2500, bytes.begin() + 2516);
   };
-  doubles(RSG_SFMT19937, stream, 1);
+  doubles(stream, 1);
   std::vector<char> expected = pending();
   expected[12] = 3;  // all three are used
-  doubles(RSG_SFMT19937, stream, 3 + 4000);
+  doubles(stream, 3 + 4000);
   EXPECT_EQ(pending(), expected);
 }
 
@@ -314,13 +312,12 @@ TEST(HardwareGenerator, UsesEveryDrawOnce) {
       [](uint64_t& word) { return is_ready() && (word = ++drawn << 32 | 0xFFFFFFFF, true); }};
   drawn = 0;
   const Stream stream(RSG_TRNG, {5, 3}), patient(RSG_TRNG, {5, 0});
-  EXPECT_EQ(integers(RSG_TRNG, stream, 5),
-            (std::vector<uint32_t>{UINT32_MAX, 1, UINT32_MAX, 2, 3}));
+  EXPECT_EQ(integers(stream, 5), (std::vector<uint32_t>{UINT32_MAX, 1, UINT32_MAX, 2, 3}));
   float singles[2];
   EXPECT_EQ(__rsgsBRngTRNG(stream, 2, singles, 0, 1), 0);
   EXPECT_EQ(singles[0], 1);
   EXPECT_EQ(singles[1], 0x1p-30f);
-  EXPECT_EQ(doubles(RSG_TRNG, stream, 1, 1, 3)[0], 1 + 0x1.7FFFFFFFp-29);
+  EXPECT_EQ(doubles(stream, 1, 1, 3)[0], 1 + 0x1.7FFFFFFFp-29);
 
   uint32_t word;
   failures = 3;
@@ -335,9 +332,7 @@ TEST(HardwareGenerator, UsesEveryDrawOnce) {
   ozr::processor_source.exists = [] { return false; };
   EXPECT_EQ(__rsgiBRngTRNG(stream, 0, &word), -1130);
   ozr::processor_source = processor;
-  if (__rsgCPUisRDRAND() != 0) {
-    EXPECT_NE(integers(RSG_TRNG, stream, 4), integers(RSG_TRNG, stream, 4));
-  }
+  if (__rsgCPUisRDRAND() != 0) { EXPECT_NE(integers(stream, 4), integers(stream, 4)); }
 }
 
 }  // namespace

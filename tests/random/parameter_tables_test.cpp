@@ -63,7 +63,7 @@ TEST(MT2203, MembersHaveTheFullPeriod) {
 
 TEST(MT2203, MembersDiffer) {
   std::set<uint32_t> low_halves;
-  for (const auto& [a, b, c] : ozr::rsg_MT2203ParamTable) {
+  for (const auto& [a, b, c] : ozr::mt2203_parameters) {
     EXPECT_EQ(a >> 31, 1u);
     EXPECT_EQ(b % 128, 0u);
     low_halves.insert(a & 0xFFFF);
@@ -82,11 +82,11 @@ TEST(WichmannHill, SequencesHaveTheirFullPeriods) {
   };
   std::set<uint32_t> all_moduli;
   for (int member = 0; member < 273; ++member) {
-    const auto& moduli = ozr::rsg_WHModulusTable[member];
+    const auto& moduli = ozr::wichmann_hill_moduli[member];
     for (int j = 0; j < 4; ++j) {
-      const uint32_t m = moduli[j], a = ozr::rsg_WHMultiplierTable[member] >> 8 * j & 0xFF;
+      const uint32_t m = moduli[j], a = ozr::wichmann_hill_multipliers[member] >> 8 * j & 0xFF;
       EXPECT_TRUE(a >= 112 && a <= 127);
-      EXPECT_EQ(ozr::rsg_WHInvModulusTable[member][j], 1.0 / m);
+      EXPECT_EQ(ozr::wichmann_hill_inverse_moduli[member][j], 1.0 / m);
       all_moduli.insert(m);
       // A primitive root has the order m - 1 only if m is prime.
       EXPECT_EQ(power(a, m - 1, m), 1u);

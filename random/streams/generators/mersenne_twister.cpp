@@ -147,7 +147,7 @@ int32_t __rsgBRngMT2203InitStream(int32_t method, rsgStreamState* stream, int32_
   if (method != 0) return ozr::refuse_to_move(method);
   auto& state = *reinterpret_cast<MT2203State*>(stream);
   ozr::seed(state, n, params);
-  const auto& [matrix, b, c] = ozr::rsg_MT2203ParamTable[ozr::member_of(stream)];
+  const auto& [matrix, b, c] = ozr::mt2203_parameters[ozr::member_of(stream)];
   state.matrix = matrix, state.b = b, state.c = c;
   return 0;
 }

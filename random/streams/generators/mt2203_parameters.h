@@ -7,7 +7,7 @@
 namespace ozr {
 
 // The matrix word and the tempering masks of every member.
-inline constexpr uint32_t rsg_MT2203ParamTable[6024][3] = {
+inline constexpr uint32_t mt2203_parameters[6024][3] = {
     {0xAF81055F, 0xDD7EEF80, 0xEFD78000}, {0x832604E1, 0x66AD7F80, 0xEBD58000},
     {0x92F70739, 0x656D7780, 0xEFC50000}, {0x8B75046E, 0x76957780, 0xEFC48000},
     {0xA19D03F8, 0xCD74DF80, 0xF7E78000}, {0x83780025, 0xCD74DF80, 0xF7E78000},

@@ -48,7 +48,7 @@ uint32_t multiply(uint32_t a, uint32_t b, uint32_t modulus) {
 template <class Put>
 int32_t next(rsgStreamState* stream, int32_t n, Put put) {
   auto& [header, x, multipliers] = *reinterpret_cast<WichmannHillState*>(stream);
-  const uint32_t(&moduli)[components] = rsg_WHModulusTable[member_of(stream)];
+  const uint32_t(&moduli)[components] = wichmann_hill_moduli[member_of(stream)];
   int32_t i = 0;
   if (n >= 8) {
     // Four elements move on together.
@@ -87,7 +87,7 @@ int32_t next(rsgStreamState* stream, int32_t n, Put put) {
 
 template <class Real>
 int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) {
-  const double(&w)[components] = rsg_WHInvModulusTable[member_of(stream)];
+  const double(&w)[components] = wichmann_hill_inverse_moduli[member_of(stream)];
   const double width = b - a;
   return next(stream, n, [=, &w](int32_t i, const auto& x) {
     const auto sum = x[0] * w[0] + x[1] * w[1] + x[2] * w[2] + x[3] * w[3];
@@ -101,7 +101,7 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 bool check_wichmann_hill(rsgStreamState* stream) {
   const auto& [header, x, multipliers] = *reinterpret_cast<WichmannHillState*>(stream);
   for (int j = 0; j < components; ++j) {
-    const uint32_t m = rsg_WHModulusTable[member_of(stream)][j];
+    const uint32_t m = wichmann_hill_moduli[member_of(stream)][j];
     if (x[j] == 0 || x[j] >= m || multipliers[j] == 0 || multipliers[j] >= m) return false;
   }
   return true;
@@ -116,11 +116,11 @@ int32_t __rsgBRngWHInitStream(int32_t method, rsgStreamState* stream, int32_t n,
   auto& [header, x, multipliers] = *reinterpret_cast<WichmannHillState*>(stream);
   const int32_t member = member_of(stream);
   for (int32_t j = 0; j < components; ++j) {
-    const uint32_t m = rsg_WHModulusTable[member][j];
+    const uint32_t m = wichmann_hill_moduli[member][j];
     if (method == 0) {
       x[j] = j < n ? params[j] % m : 1;
       if (x[j] == 0) x[j] = 1;
-      multipliers[j] = rsg_WHMultiplierTable[member] >> 8 * j & 0xFF;
+      multipliers[j] = wichmann_hill_multipliers[member] >> 8 * j & 0xFF;
     } else {
       move_by_powers(method, n, params, x[j], multipliers[j],
                      [m](uint32_t a, uint32_t b) { return multiply(a, b, m); });

@@ -7,7 +7,7 @@
 namespace ozr {
 
 // The multipliers of a member: that of component j in byte j.
-inline constexpr uint32_t rsg_WHMultiplierTable[273] = {
+inline constexpr uint32_t wichmann_hill_multipliers[273] = {
     0x7E7F757D, 0x7B7D7E7F, 0x7E7B777D, 0x7A7E767F, 0x7A7E777F, 0x7E7D7A7F, 0x7E7D7F78, 0x7C7F7E75,
     0x787D7C7E, 0x7B7C7E7F, 0x7D7E787F, 0x7E7D7F7B, 0x7E7F737D, 0x7B747A7F, 0x7D7B7F7E, 0x7E7F7B71,
     0x777D7F7E, 0x7C7D7E78, 0x7E7D7F7B, 0x7F7C7E78, 0x7C7D7F7A, 0x7C7D7E7F, 0x7E777F7B, 0x7F7D7C76,
@@ -46,7 +46,7 @@ inline constexpr uint32_t rsg_WHMultiplierTable[273] = {
 };
 
 // The moduli of a member.
-inline constexpr uint32_t rsg_WHModulusTable[273][4] = {
+inline constexpr uint32_t wichmann_hill_moduli[273][4] = {
     {0xFFE657, 0xFFE653, 0xFFE63F, 0xFFE639}, {0xFFE507, 0xFFE4EB, 0xFFE4D7, 0xFFE4A1},
     {0xFFE30F, 0xFFE2EB, 0xFFE2D5, 0xFFE27F}, {0xFFFF0B, 0xFFFF07, 0xFFFEC3, 0xFFFEA5},
     {0xFFFF01, 0xFFFE87, 0xFFFE0F, 0xFFFDD3}, {0xFFFEED, 0xFFFED7, 0xFFFDAF, 0xFFFBE7},
@@ -187,7 +187,7 @@ inline constexpr uint32_t rsg_WHModulusTable[273][4] = {
 };
 
 // Their reciprocals.
-inline constexpr double rsg_WHInvModulusTable[273][4] = {
+inline constexpr double wichmann_hill_inverse_moduli[273][4] = {
     {0x1.0019AB92B3976p-24, 0x1.0019AF93810E5p-24, 0x1.0019C39786416p-24, 0x1.0019C998BBA01p-24},
     {0x1.001AFBD7D2E05p-24, 0x1.001B17DDBD583p-24, 0x1.001B2BE1FADCAp-24, 0x1.001B61ED7D636p-24},
     {0x1.001CF445F99D3p-24, 0x1.001D184E23D88p-24, 0x1.001D2E5326335p-24, 0x1.001D8466DF5F2p-24},
