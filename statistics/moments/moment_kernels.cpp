@@ -229,14 +229,15 @@ struct Kernel {
     if (sums && moments.weight > 0) scale(data.variables, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    // Processors foresee what is read in its order, which a tile of many variables is not. Its
-    // values are asked for one tile ahead; where whole rows stand together, a tile is half a page.
-    const int64_t p = data.variables, row_bytes = p * static_cast<int64_t>(sizeof(T));
-    const bool asks = row_bytes > 128;
-    const int64_t tile = asks && by_observation && !cross
+    // Processors foresee what is read in its order, which a tile of many variables is not: its
+    // values are asked for one tile ahead. Where whole rows stand together, a tile is a page long.
+    // The loop stays here: compilers drop calls of functions that only prefetch.
+    const int64_t row_bytes = data.variables * static_cast<int64_t>(sizeof(T));
+    const bool many_variables = row_bytes > 128;
+    const int64_t tile = many_variables && by_observation && !cross
                              ? std::clamp<int64_t>(4096 / row_bytes, 4, moment_tile)
                              : moment_tile;
-    const int64_t stretches = !asks ? 0 : by_observation ? 1 : p;
+    const int64_t stretches = !many_variables ? 0 : by_observation ? 1 : data.variables;
     constexpr int64_t line = 64 / sizeof(T);
     for (int64_t next; first < end; first = next) {
       next = std::min(first + tile, end);

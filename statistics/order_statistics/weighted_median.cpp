@@ -1,9 +1,14 @@
 // Quantiles of weighted observations, one order for all variables: the weighted median where the
 // order is 0.5.
 //
-// W is the total weight and t = q W the target. Among the sorted observations, c is the weight up
-// to and with the one at which it reaches t. The sums are doubles: those of floats would stop to
-// grow at 2^24 observations.
+// W is the total weight and t = q W the target. Among the n sorted observations, x is the first up
+// to which the weight c reaches t, b = c - w the weight before it, and y the last before it that
+// has weight. The quantile is
+//   (x + z) / 2                  where c = t and n is even, z being the next that has weight;
+//   x                            where c = t and n is odd, where nothing stands before x, and where
+//                                n is odd and x parts the weight of the others: b = q (W - w);
+//   y + (t - b)/(c - b) (x - y)  elsewhere.
+// The sums are doubles: those of floats would stop to grow at 2^24 observations.
 #include "frame/scratch.h"
 #include "random/stat_helpers/quick_sort.h"
 #include "statistics/task/task_view.h"
@@ -41,12 +46,12 @@ static T weighted_quantile(const T* values, const T* weights, int64_t n, T order
     while (k < n - 1 && !(weights[k] > 0)) ++k;
     return (x + values[k]) * T{0.5};
   }
-  const double before = c - weights[i];
-  if (before <= 0 || (odd && before == (W - weights[i]) * order)) return x;
+  const double b = c - weights[i];
+  if (b <= 0 || (odd && b == (W - weights[i]) * order)) return x;
   int64_t k = i - 1;
   while (k > 0 && !(weights[k] > 0)) --k;
   const T y = values[k];
-  return y + static_cast<T>((t - before) / (c - before)) * (x - y);
+  return y + static_cast<T>((t - b) / (c - b)) * (x - y);
 }
 
 template <class T>

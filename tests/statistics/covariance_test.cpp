@@ -15,12 +15,12 @@ using test::normal_numbers;
 using test::Statistics;
 
 template <class T>
-class MatrixEstimates : public testing::Test {
+class CovarianceEstimates : public testing::Test {
  public:
   static constexpr double tolerance = 1e4 * std::numeric_limits<T>::epsilon();
 };
 using Precisions = testing::Types<double, float>;
-TYPED_TEST_SUITE(MatrixEstimates, Precisions);
+TYPED_TEST_SUITE(CovarianceEstimates, Precisions);
 
 constexpr int64_t storages[] = {RSG_SS_FULL, RSG_SS_PACKED_BY_COLUMNS, RSG_SS_PACKED_BY_ROWS};
 
@@ -68,7 +68,7 @@ struct GroupResults {
 };
 constexpr rsgSSEstimateMask all_groups = RSG_SS_POOLED_COV | RSG_SS_GROUP_COVS;
 
-TYPED_TEST(MatrixEstimates, GroupsAndWhatIsPooledOverThem) {
+TYPED_TEST(CovarianceEstimates, GroupsAndWhatIsPooledOverThem) {
   using T = TypeParam;
   // Two variables, by observation.
   Data<T> data(2, 5, RSG_SS_BY_OBSERVATION, {1, 5, 3, 1, 10, 0, 13, 3, 16, 9});
@@ -95,7 +95,7 @@ TYPED_TEST(MatrixEstimates, GroupsAndWhatIsPooledOverThem) {
   expect_near(of_three.pooled_cov, {nan, nan, nan, nan}, this->tolerance);
 }
 
-TYPED_TEST(MatrixEstimates, PackedGroupCovariancesCloseTheGapsOfVariables) {
+TYPED_TEST(CovarianceEstimates, PackedGroupCovariancesCloseTheGapsOfVariables) {
   using T = TypeParam;
   Data<T> data(4, 30, RSG_SS_BY_VARIABLE, normal_numbers<T>(120));
   const std::vector<int64_t> group(30, 0), requested = {1};
@@ -121,7 +121,7 @@ TYPED_TEST(MatrixEstimates, PackedGroupCovariancesCloseTheGapsOfVariables) {
   }
 }
 
-TYPED_TEST(MatrixEstimates, GroupsOnThreadsAndInBothStorages) {
+TYPED_TEST(CovarianceEstimates, GroupsOnThreadsAndInBothStorages) {
   using T = TypeParam;
   const int64_t p = 12, n = 3000, groups = 20;
   Data<T> by_variable(p, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(p * n));
@@ -142,7 +142,7 @@ TYPED_TEST(MatrixEstimates, GroupsOnThreadsAndInBothStorages) {
   EXPECT_EQ(threaded.pooled_cov, serial.pooled_cov);
 }
 
-TYPED_TEST(MatrixEstimates, GroupsFarFromZeroKeepTheirDigits) {
+TYPED_TEST(CovarianceEstimates, GroupsFarFromZeroKeepTheirDigits) {
   using T = TypeParam;
   // Of more than 200000 observations a group begins at its first weight above 0.
   for (const int64_t n : {200000, 200001}) {
@@ -194,7 +194,7 @@ TEST(GroupCovariance, RefusesWhatMakesNoSense) {
 
 // ---- Partial covariance ----
 
-TYPED_TEST(MatrixEstimates, PartialCovarianceFromEveryStorage) {
+TYPED_TEST(CovarianceEstimates, PartialCovarianceFromEveryStorage) {
   using T = TypeParam;
   const int64_t p = 4;
   // The third variable takes no part. Correlations stand with the variances on their diagonal.
@@ -252,7 +252,7 @@ TEST(PartialCovariance, RefusesWhatMakesNoSense) {
 
 // ---- Correlations ----
 
-TYPED_TEST(MatrixEstimates, RepairsACorrelationMatrixInEveryStorage) {
+TYPED_TEST(CovarianceEstimates, RepairsACorrelationMatrixInEveryStorage) {
   using T = TypeParam;
   const bool wide = std::is_same_v<T, double>;
   const int64_t p = 3;
@@ -307,7 +307,7 @@ TEST(CorrelationRepair, LeavesGoodMatricesAlone) {
 
 // ---- Distances ----
 
-TYPED_TEST(MatrixEstimates, DistancesOfARangeInEveryWay) {
+TYPED_TEST(CovarianceEstimates, DistancesOfARangeInEveryWay) {
   using T = TypeParam;
   for (const int64_t p : {1, 3, 10, 1025}) {
     const int64_t n = 40, first = 5, end = 38;
