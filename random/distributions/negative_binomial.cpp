@@ -110,7 +110,8 @@ void fill(NegativeBinomialHat& h, double a, double p) {
     return accurate(Math::exp, weight(a, q, k) - weight(a, q, M));
   };
 
-  // The rectangle goes from left + 1 to right, the trapezoids end at right_end and left_end.
+  // The rectangle goes from left + 1 to right. A trapezoid ends where the line through f at left or
+  // right and one step further out reaches 0; on the left that is one more, too.
   const double deviation = square_root(peak / p + 0.25);
   const double left = std::trunc(peak - 0.5 - deviation), right = std::ceil(peak - 0.5 + deviation);
   const double right_end = (right + 1) / (right + 1 - (a + right) * q) + right;

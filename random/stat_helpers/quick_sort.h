@@ -30,19 +30,21 @@ struct Range {
   int64_t first, last;
 };
 
+template <class Elements>
+void exchange(Elements e, int64_t i, int64_t j) {
+  const auto kept = e.get(i);
+  e.set(i, e.get(j)), e.set(j, kept);
+}
+
 /// Splits [l, r], at least three elements, about the median of the first, the middle and the last:
 /// no key up to `last` of the left part is greater than it, and none from `first` of the right part
 /// on is smaller. What lies between equals it.
 template <class Elements>
 std::pair<Range, Range> split(Elements e, int64_t l, int64_t r) {
-  const auto swap = [&](int64_t i, int64_t j) {
-    const auto kept = e.get(i);
-    e.set(i, e.get(j)), e.set(j, kept);
-  };
   const auto order = [&](int64_t i, int64_t j) {
-    if (e.key(i) > e.key(j)) swap(i, j);
+    if (e.key(i) > e.key(j)) exchange(e, i, j);
   };
-  swap((l + r) >> 1, l + 1);
+  exchange(e, (l + r) >> 1, l + 1);
   order(l, r), order(l + 1, r), order(l, l + 1);
   // The outer two stop the scans.
   const auto pivot = e.key(l + 1);
@@ -53,9 +55,9 @@ std::pair<Range, Range> split(Elements e, int64_t l, int64_t r) {
     do --j;
     while (e.key(j) > pivot);
     if (j < i) break;
-    swap(i, j);
+    exchange(e, i, j);
   }
-  swap(l + 1, j);
+  exchange(e, l + 1, j);
   return {{l, j - 1}, {i, r}};
 }
 
@@ -93,10 +95,8 @@ void select_rank(Elements e, int64_t n, int64_t k) {
     if (left.last + 1 >= k) range.last = left.last;
     if (left.last + 1 <= k) range.first = right.first;
   }
-  if (range.last == range.first + 1 && e.key(range.first) > e.key(range.last)) {
-    const auto kept = e.get(range.first);
-    e.set(range.first, e.get(range.last)), e.set(range.last, kept);
-  }
+  if (range.last == range.first + 1 && e.key(range.first) > e.key(range.last))
+    exchange(e, range.first, range.last);
 }
 
 }  // namespace ozr

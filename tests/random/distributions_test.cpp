@@ -93,7 +93,7 @@ TEST(Distributions, DontDependOnTheSplitIntoCalls) {
       // the stream keeps.
       char none;
       ASSERT_EQ(g.draw_other(parts, 0, &none), 0);
-      parts = parts.copy().reloaded();
+      parts = Stream::loaded(test::saved(parts.copy()));
     }
     if (!g.rounds) {
       EXPECT_EQ(expected, got);

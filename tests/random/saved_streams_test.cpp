@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <array>
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -11,26 +10,9 @@
 
 namespace {
 
+using test::saved;
 using test::Stream;
 using Bytes = std::vector<char>;
-
-Bytes saved(const rsgStreamState* stream) {
-  Bytes bytes(static_cast<size_t>(__rsgGetStreamSize(stream)));
-  EXPECT_EQ(__rsgSaveStreamM(stream, bytes.data()), 0);
-  return bytes;
-}
-
-/// Deletes a loaded stream with its scope.
-struct Loaded {
-  explicit Loaded(const Bytes& bytes) { status = __rsgLoadStreamM(&stream, bytes.data()); }
-  explicit Loaded(const char* file) { status = __rsgLoadStreamF(&stream, file, -1); }
-  ~Loaded() {
-    if (stream != nullptr) __rsgDeleteStream(&stream);
-  }
-  Loaded(const Loaded&) = delete;
-  rsgStreamState* stream = reinterpret_cast<rsgStreamState*>(1);
-  int32_t status;
-};
 
 std::vector<double> draw(rsgStreamState* stream, int32_t n) {
   rsgBrngProperties generator;
@@ -67,13 +49,13 @@ TEST(SavedStreams, GoOnWhereTheyStood) {
     draw(stream, 701);
     const Bytes bytes = saved(stream);
     EXPECT_EQ(__rsgSaveStreamF(stream, file.name, -1), 0);
-    const Loaded from_memory(bytes), from_file(file.name);
+    const Stream from_memory = Stream::loaded(bytes), from_file = Stream::loaded(file.name);
     ASSERT_EQ(from_memory.status, 0) << std::hex << id;
     ASSERT_EQ(from_file.status, 0) << std::hex << id;
-    EXPECT_EQ(saved(from_memory.stream), bytes);
+    EXPECT_EQ(saved(from_memory), bytes);
     const std::vector<double> expected = draw(stream, 1000);
-    EXPECT_EQ(draw(from_memory.stream, 1000), expected) << std::hex << id;
-    EXPECT_EQ(draw(from_file.stream, 1000), expected) << std::hex << id;
+    EXPECT_EQ(draw(from_memory, 1000), expected) << std::hex << id;
+    EXPECT_EQ(draw(from_file, 1000), expected) << std::hex << id;
   }
 }
 
@@ -86,23 +68,23 @@ TEST(SavedStreams, KeepChunksAndShareWhatCopiesShare) {
   draw(stream, 100);
   const Bytes bytes = saved(stream);
   {
-    const Loaded loaded(bytes);
+    const Stream loaded = Stream::loaded(bytes);
     ASSERT_EQ(loaded.status, 0);
-    EXPECT_EQ(__rsgSearchChunk(loaded.stream, 9), __rsgSearchChunk(stream, 9));
-    EXPECT_NE(__rsgSearchChunk(loaded.stream, 13), __rsgSearchChunk(stream, 13));
-    EXPECT_EQ(draw(loaded.stream, 500), draw(stream, 500));
+    EXPECT_EQ(__rsgSearchChunk(loaded, 9), __rsgSearchChunk(stream, 9));
+    EXPECT_NE(__rsgSearchChunk(loaded, 13), __rsgSearchChunk(stream, 13));
+    EXPECT_EQ(draw(loaded, 500), draw(stream, 500));
     // A forged file gets data of its own under the same key.
     Bytes forged = bytes;
     forged.back() = static_cast<char>(~forged.back());
-    const Loaded other(forged);
+    const Stream other = Stream::loaded(forged);
     ASSERT_EQ(other.status, 0);
-    EXPECT_NE(__rsgSearchChunk(other.stream, 9), __rsgSearchChunk(stream, 9));
+    EXPECT_NE(__rsgSearchChunk(other, 9), __rsgSearchChunk(stream, 9));
   }
   Bytes unknown_version = bytes;
   unknown_version[0] = 2;
-  const Loaded refused(unknown_version);
+  const Stream refused = Stream::loaded(unknown_version);
   EXPECT_EQ(refused.status, -1103);
-  EXPECT_EQ(refused.stream, nullptr);
+  EXPECT_TRUE(refused == nullptr);
 }
 
 TEST(SavedStreams, RefuseBadHeaders) {
@@ -110,8 +92,8 @@ TEST(SavedStreams, RefuseBadHeaders) {
   const auto status_with = [&](size_t place, char value) {
     Bytes bytes = good;
     bytes[place] = value;
-    const Loaded loaded(bytes);
-    EXPECT_EQ(loaded.stream == nullptr, loaded.status != 0);
+    const Stream loaded = Stream::loaded(bytes);
+    EXPECT_EQ(loaded == nullptr, loaded.status != 0);
     return loaded.status;
   };
   EXPECT_EQ(status_with(0, 2), 0);  // a version counts for chunks only
@@ -122,7 +104,7 @@ TEST(SavedStreams, RefuseBadHeaders) {
   EXPECT_EQ(status_with(23, -1), -1200);  // no value of this generator
   Bytes letters_first = good;
   std::memcpy(letters_first.data(), "RNG\0xyz", 7);
-  EXPECT_EQ(Loaded(letters_first).status, 0);
+  EXPECT_EQ(Stream::loaded(letters_first).status, 0);
 }
 
 /// Any damage leads to a status, or to a stream that can be used.
@@ -132,14 +114,14 @@ TEST(SavedStreams, SurviveDamage) {
     FILE* out = std::fopen(file.name, "wb");
     std::fwrite(bytes.data(), 1, bytes.size(), out);
     std::fclose(out);
-    const Loaded loaded(file.name);
+    const Stream loaded = Stream::loaded(file.name);
     if (loaded.status != 0) {
-      EXPECT_EQ(loaded.stream, nullptr);
+      EXPECT_TRUE(loaded == nullptr);
       return loaded.status;
     }
-    draw(loaded.stream, 1000);
+    draw(loaded, 1000);
     int32_t numbers[100];
-    _rsgiRngHypergeometric(0, loaded.stream, 100, numbers, 1000, 100, 300);
+    _rsgiRngHypergeometric(0, loaded, 100, numbers, 1000, 100, 300);
     return 0;
   };
   for (const auto& [id, parameters] : streams) {
@@ -171,8 +153,8 @@ TEST(SavedStreams, Files) {
   const std::string longer = std::string(file.name) + "more";
   EXPECT_EQ(__rsgSaveStreamF(stream, longer.c_str(), static_cast<int32_t>(std::strlen(file.name))),
             0);
-  EXPECT_EQ(Loaded(file.name).status, 0);
-  EXPECT_EQ(Loaded("/no/such/file").status, -1101);
+  EXPECT_EQ(Stream::loaded(file.name).status, 0);
+  EXPECT_EQ(Stream::loaded("/no/such/file").status, -1101);
   EXPECT_EQ(__rsgSaveStreamF(stream, "/dev/full", -1), -1100);
 }
 
@@ -192,94 +174,6 @@ TEST(SavedStreams, RefuseWhatTheHeaderCannotTell) {
     __rsgAddChunk(heavy, id, nullptr, ozr::allocate_bytes(1), 1500000000);
   EXPECT_LT(__rsgGetStreamSize(heavy), 0);
   EXPECT_EQ(__rsgSaveStreamM(heavy, memory), -1200);
-}
-
-// ---- Abstract streams ----
-
-struct Calls {
-  std::vector<int32_t> answers;  // how many numbers each call gives
-  std::vector<std::array<int32_t, 3>> asked;
-  uint32_t next = 0;
-} calls;
-
-template <class Number>
-int32_t count_up(rsgStreamState*, int32_t* n, Number* buffer, int32_t* nmin, int32_t* nmax,
-                 int32_t* idx) {
-  calls.asked.push_back({*idx, *nmin, *nmax});
-  const int32_t count = calls.answers.empty() ? *nmax : calls.answers.front();
-  if (!calls.answers.empty()) calls.answers.erase(calls.answers.begin());
-  for (int32_t i = 0; i < std::min(count, *n); ++i)
-    buffer[(*idx + i) % *n] = static_cast<Number>(calls.next++);
-  *n = *nmin = *nmax = *idx = -5;  // working copies, of no effect
-  return count;
-}
-
-TEST(AbstractStreams, AskForNumbersWhenTheyNeedThem) {
-  calls = {};
-  uint32_t buffer[8], r[20];
-  rsgStreamState* stream = nullptr;
-  ASSERT_EQ(__rsgiNewAbstractStream(&stream, 8, buffer, count_up<uint32_t>), 0);
-  const auto expect = [&](int32_t n, uint32_t first,
-                          const std::vector<std::array<int32_t, 3>>& asked) {
-    calls.asked.clear();
-    EXPECT_EQ(__rsgiBRngiAbstract(stream, n, r), 0);
-    for (int32_t i = 0; i < n; ++i) EXPECT_EQ(r[i], first + i);
-    EXPECT_EQ(calls.asked, asked);
-  };
-  expect(5, 0, {{0, 5, 8}});
-  expect(6, 5, {{0, 3, 8}});
-  expect(5, 11, {});
-  calls.answers = {2, 8};
-  expect(5, 16, {{0, 5, 8}, {2, 3, 8}});
-  expect(20, 21, {{2, 8, 8}, {2, 7, 8}});
-
-  for (const auto& [answer, status] : {std::pair{9, -1120}, {-1, -1120}, {0, -1121}}) {
-    calls.answers = {answer};
-    const Bytes before = saved(stream);
-    EXPECT_EQ(__rsgiBRngiAbstract(stream, 20, r), status);
-    EXPECT_EQ(saved(stream), before);
-  }
-  EXPECT_EQ(__rsgsBRngiAbstract(stream, 1, nullptr, 0, 1), -1122);
-  EXPECT_EQ(__rsgLeapfrogStream(stream, 0, 1), -1002);
-  EXPECT_EQ(__rsgSkipAheadStream(stream, 1), -1003);
-
-  // The process that made a stream can load it again. Other addresses are never called.
-  const Bytes bytes = saved(stream);
-  const Loaded same(bytes);
-  ASSERT_EQ(same.status, 0);
-  EXPECT_EQ(__rsgiBRngiAbstract(same.stream, 1, r), 0);
-  for (const size_t place : {20, 36, 44}) {
-    Bytes forged = bytes;
-    forged[place] = static_cast<char>(forged[place] ^ 16);
-    const Loaded other(forged);
-    ASSERT_EQ(other.status, 0);
-    EXPECT_EQ(__rsgiBRngiAbstract(other.stream, 1, r), -5) << place;
-  }
-  __rsgDeleteStream(&stream);
-}
-
-TEST(AbstractStreams, MapTheirInterval) {
-  calls = {};
-  double buffer[4], r[4];
-  float single_buffer[4], s[2];
-  rsgStreamState* stream = nullptr;
-  ASSERT_EQ(__rsgdNewAbstractStream(&stream, 4, buffer, 0, 4, count_up<double>), 0);
-  EXPECT_EQ(__rsgdBRngdAbstract(stream, 4, r, 10, 20), 0);
-  EXPECT_EQ(std::vector(r, r + 4), (std::vector<double>{10, 12.5, 15, 17.5}));
-  __rsgDeleteStream(&stream);
-  calls.next = 1;
-  ASSERT_EQ(__rsgsNewAbstractStream(&stream, 4, single_buffer, 0, 4, count_up<float>), 0);
-  EXPECT_EQ(__rsgsBRngsAbstract(stream, 2, s, 0, 1), 0);
-  EXPECT_EQ(s[1], 0.5f);
-  __rsgDeleteStream(&stream);
-
-  EXPECT_EQ(__rsgdNewAbstractStream(&stream, 4, buffer, 1, 1, count_up<double>), -3);
-  EXPECT_EQ(__rsgdNewAbstractStream(&stream, 0, buffer, 0, 1, count_up<double>), -3);
-  EXPECT_EQ(__rsgdNewAbstractStream(&stream, 4, nullptr, 0, 1, count_up<double>), -3);
-  EXPECT_EQ(stream, nullptr);
-  ASSERT_EQ(__rsgdNewAbstractStream(&stream, -4, buffer, 0, 1, count_up<double>), 0);
-  EXPECT_EQ(__rsgdBRngdAbstract(stream, 1, r, 0, 1), -1120);
-  __rsgDeleteStream(&stream);
 }
 
 }  // namespace

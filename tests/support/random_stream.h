@@ -1,6 +1,8 @@
 // A random stream that is deleted with its scope, and what tests draw from it.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -8,6 +10,13 @@
 #include "ozr_random.h"
 
 namespace test {
+
+/// What saving a stream writes.
+inline std::vector<char> saved(const rsgStreamState* stream) {
+  std::vector<char> bytes(static_cast<size_t>(__rsgGetStreamSize(stream)));
+  EXPECT_EQ(__rsgSaveStreamM(stream, bytes.data()), 0);
+  return bytes;
+}
 
 class Stream {
  public:
@@ -26,17 +35,19 @@ class Stream {
   }
 
   Stream copy() const {
-    Stream result;
+    Stream result(nullptr);
     result.status = __rsgCopyStream(&result.handle, handle);
     return result;
   }
 
-  /// What comes back when the stream is saved and loaded.
-  Stream reloaded() const {
-    std::vector<char> bytes(static_cast<size_t>(__rsgGetStreamSize(handle)));
-    Stream result;
-    result.status = __rsgSaveStreamM(handle, bytes.data());
-    if (result.status == 0) result.status = __rsgLoadStreamM(&result.handle, bytes.data());
+  static Stream loaded(const std::vector<char>& bytes) {
+    Stream result(not_loaded);
+    result.status = __rsgLoadStreamM(&result.handle, bytes.data());
+    return result;
+  }
+  static Stream loaded(const char* file) {
+    Stream result(not_loaded);
+    result.status = __rsgLoadStreamF(&result.handle, file, -1);
     return result;
   }
 
@@ -45,7 +56,10 @@ class Stream {
   int32_t status = 0;
 
  private:
-  Stream() = default;
+  /// What loading must replace, also when it fails.
+  static inline rsgStreamState* const not_loaded = reinterpret_cast<rsgStreamState*>(1);
+
+  explicit Stream(rsgStreamState* begin) : handle(begin) {}
   rsgStreamState* handle = nullptr;
 };
 
