@@ -33,7 +33,7 @@ inline bool is_sound(const PointState& state) {
 }
 
 /// What the caller brings for a new stream, as its parameters tell.
-enum Given : uint32_t {
+enum CallerData : uint32_t {
   given_polynomials = 1,
   given_values = 2,  // initial values of the Sobol sequence
   given_both = 3,
