@@ -9,6 +9,15 @@
 
 namespace ozr {
 
+/// Of the two forms of a service, the one for T.
+template <class T, class Doubles, class Floats>
+constexpr auto service(Doubles* doubles, Floats* floats) {
+  if constexpr (std::is_same_v<T, double>)
+    return doubles;
+  else
+    return floats;
+}
+
 /// A task over observations that the library holds, for calls of other estimates.
 template <class T>
 struct InnerTask : rsgSSTask {
@@ -37,19 +46,15 @@ int32_t weighted_covariance(const Observations<T>& data, int64_t n, const T* wei
   weight_sums[0] = weight_sums[1] = 0;
   task.weight_sums = weight_sums;
   task.mean = mean, task.cov = cov, task.cov_storage = &full;
-  const auto basic = std::is_same_v<T, double> ? _rsgdSSBasic : _rsgsSSBasic;
-  return basic(&task, RSG_SS_COV, method, &threader);
+  return service<T>(_rsgdSSBasic, _rsgsSSBasic)(&task, RSG_SS_COV, method, &threader);
 }
 
 /// Makes a full covariance matrix positive definite, where it is not, and then its inverse, of
 /// which the lower triangle by rows counts.
-inline int32_t repair_and_invert(int64_t p, double* cov) {
-  const int32_t status = __rsgdTestCovRank(p, cov);
-  return status == 0 ? __rsgdInvCov(p, cov) : status;
-}
-inline int32_t repair_and_invert(int64_t p, float* cov) {
-  const int32_t status = __rsgsTestCovRank(p, cov);
-  return status == 0 ? __rsgsInvCov(p, cov) : status;
+template <class T>
+int32_t repair_and_invert(int64_t p, T* cov) {
+  const int32_t status = service<T>(__rsgdTestCovRank, __rsgsTestCovRank)(p, cov);
+  return status == 0 ? service<T>(__rsgdInvCov, __rsgsInvCov)(p, cov) : status;
 }
 
 }  // namespace ozr

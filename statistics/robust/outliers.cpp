@@ -53,10 +53,8 @@ struct OutlierSearch {
     const int64_t one = 1;
     const T half = 0.5;
     task.quantile_order_count = &one, task.quantile_orders = &half, task.quantiles = centre;
-    constexpr bool doubles = std::is_same_v<T, double>;
-    const auto medians = data.weights != nullptr ? doubles ? _rsgdSSWMedian : _rsgsSSWMedian
-                         : doubles               ? _rsgdSSQuantiles
-                                                 : _rsgsSSQuantiles;
+    const auto medians = data.weights != nullptr ? service<T>(_rsgdSSWMedian, _rsgsSSWMedian)
+                                                 : service<T>(_rsgdSSQuantiles, _rsgsSSQuantiles);
     return medians(&task, RSG_SS_QUANTILES, RSG_SS_FAST, &threader);
   }
   T plain_distance(int64_t i) const {
