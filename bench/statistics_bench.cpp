@@ -8,8 +8,8 @@
 #include <random>
 #include <vector>
 
+#include "../tests/support/statistics.h"
 #include "../tests/support/threaders.h"
-#include "ozr_statistics.h"
 
 namespace {
 
@@ -55,22 +55,16 @@ std::vector<double> random_values(int64_t count) {
 }
 
 /// p variables of ten million values together, with room for results.
-struct Matrix {
-  int64_t p, n, storage, full = RSG_SS_FULL;
-  std::vector<double> x, mean, square, variance, cov;
-  rsgSSTask task{};
+struct Matrix : test::Data<double> {
+  int64_t full = RSG_SS_FULL;
+  std::vector<double> mean, square, variance, cov;
 
-  Matrix(int64_t variables, int64_t x_storage)
-      : p(variables),
-        n(10000000 / variables),
-        storage(x_storage),
-        x(random_values(p * n)),
+  Matrix(int64_t p, int64_t storage)
+      : Data(p, 10000000 / p, storage, random_values(10000000)),
         mean(p),
         square(p),
         variance(p),
         cov(p * p) {
-    task.wide_integers = 1;
-    task.variables = &p, task.observations = &n, task.x_storage = &storage, task.x = x.data();
     task.mean = mean.data(), task.raw_moment_2 = square.data();
     task.central_moment_2 = variance.data();
     task.cov = cov.data(), task.cov_storage = &full;
@@ -157,17 +151,14 @@ BENCHMARK(matrix_multiply)
     ->Unit(benchmark::kMillisecond);
 
 void median(benchmark::State& state) {
-  const int64_t p = 1, n = 1000000, storage = RSG_SS_BY_VARIABLE;
-  const std::vector<double> x = random_values(n);
+  test::Data<double> data(1, 1000000, RSG_SS_BY_VARIABLE, random_values(1000000));
+  const int64_t order_count = 1;
   const double order = 0.5;
   double result = 0;
-  rsgSSTask task{};
-  task.wide_integers = 1;
-  task.variables = task.quantile_order_count = &p, task.observations = &n;
-  task.x_storage = &storage, task.x = x.data();
-  task.quantile_orders = &order, task.quantiles = &result;
+  data.task.quantile_order_count = &order_count, data.task.quantile_orders = &order;
+  data.task.quantiles = &result;
   for (auto _ : state)
-    _rsgdSSQuantiles(&task, RSG_SS_QUANTILES, RSG_SS_FAST, &test::serial_threader);
+    _rsgdSSQuantiles(&data.task, RSG_SS_QUANTILES, RSG_SS_FAST, &test::serial_threader);
 }
 void standard_sort(benchmark::State& state) {
   const std::vector<double> x = random_values(1000000);

@@ -50,7 +50,7 @@ static RobustScale<T> robust_scale(int64_t n, const T* x, T* work) {
 /// Memory of the threads: three vectors of n elements each.
 template <class T>
 struct ThreadVectors {
-  int64_t n;
+  int64_t n, threads;
   Scratch<T> memory;
   T* of(int64_t thread, int k) const { return memory.get() + (3 * thread + k) * n; }
 };
@@ -58,17 +58,17 @@ struct ThreadVectors {
 /// The directions, by rows of V, in which the scaled variables are robustly uncorrelated.
 template <class T>
 static int32_t find_directions(const Observations<T>& data, const ThreadVectors<T>& vectors,
-                               int64_t threads, const ThreaderTable& threader, T* V) {
+                               const ThreaderTable& threader, T* V) {
   const int64_t p = data.variables, n = vectors.n, work_size = 34 * p;
   const Scratch<T> memory(2 * p + work_size);
   if (!memory) return RSG_SS_NO_MEMORY;
   T *const inverse_scale = memory.get(), *const eigenvalues = inverse_scale + p;
-  each_item(threader, p, threads, [&](int64_t j, int64_t thread) {
+  each_item(threader, p, vectors.threads, [&](int64_t j, int64_t thread) {
     T* const x = vectors.of(thread, 0);
     for (int64_t i = 0; i < n; ++i) x[i] = *data.at(j, i);
     inverse_scale[j] = robust_scale(n, x, vectors.of(thread, 1)).inverse();
   });
-  each_item(threader, p * p, threads, [&](int64_t item, int64_t thread) {
+  each_item(threader, p * p, vectors.threads, [&](int64_t item, int64_t thread) {
     const int64_t j = item / p, k = item % p;
     if (k == j) V[item] = 1;
     if (k >= j) return;
@@ -92,8 +92,8 @@ static int32_t find_directions(const Observations<T>& data, const ThreadVectors<
 /// Adds up the squared distances of the observations in every direction: of(0, 2) gets them.
 template <class T>
 static void add_distances(const Observations<T>& data, const ThreadVectors<T>& vectors,
-                          int64_t threads, const ThreaderTable& threader, const T* V) {
-  const int64_t p = data.variables, n = vectors.n;
+                          const ThreaderTable& threader, const T* V) {
+  const int64_t p = data.variables, n = vectors.n, threads = vectors.threads;
   each_thread(threader, threads, [&](int64_t thread) {
     T *const z = vectors.of(thread, 0), *const sum = vectors.of(thread, 2);
     std::fill_n(sum, n, T{0});
@@ -124,13 +124,12 @@ int32_t initial_estimate(const Observations<T>& data, int64_t n, const ThreaderT
   const int64_t p = data.variables;
   const int64_t room = most_vector_bytes / (3 * static_cast<int64_t>(sizeof(T)) * n);
   const int64_t threads = std::min(offered_threads(threader), std::max<int64_t>(1, room));
-  ThreadVectors<T> vectors{n, {}};
+  ThreadVectors<T> vectors{n, threads, {}};
   if (!vectors.memory.allocate(threads * 3 * n)) return RSG_SS_NO_MEMORY;
   // The covariance has room for the directions until it is known itself.
-  if (const int32_t status = find_directions(data, vectors, threads, threader, cov);
-      status != RSG_SS_OK)
+  if (const int32_t status = find_directions(data, vectors, threader, cov); status != RSG_SS_OK)
     return status;
-  add_distances(data, vectors, threads, threader, cov);
+  add_distances(data, vectors, threader, cov);
 
   T *const distances = vectors.of(0, 2), *const work = vectors.of(0, 0);
   std::copy_n(distances, n, work);
