@@ -1,4 +1,4 @@
-// The loops of the real vector kernels. A family writes its formulas; this file walks the arrays.
+// The loops of the vector kernels. A family writes its formulas; this file walks the arrays.
 //
 // A level of a function is a record of static members:
 //

@@ -55,10 +55,86 @@ Halves<V> halves(V x) {
   return {z, t + t, inverse_root_estimate(t), negated(z < t)};
 }
 
+template <class Real>
+constexpr Real pi = Real(3.1415926535897931);
+template <class Real>
+constexpr Real pi_2 = pi<Real> / 2;
+template <class Real>
+constexpr Real pi_low = std::is_same_v<Real, double> ? 1.2246467991473532e-16 : -8.74227766e-08f;
+
+/// The levels that need one part of s and pi. A formula gives `series`, z P(z), and `root`, s.
+template <class Formula>
+struct Plain {
+  template <class V>
+  static V acos(V x) {
+    using Real = RealOf<V>;
+    const auto [z, w, y, large] = halves(x);
+    const V from_end = select<V>(x < Real{0}, all_lanes<V>(pi<Real>), V{});
+    const V v = select<V>(large, flip_sign(Formula::root(w, y), bits(x)), -x);
+    return select<V>(large, from_end, all_lanes<V>(pi_2<Real>)) + (v + v * Formula::series(z));
+  }
+  template <class V>
+  static V asin(V x) {
+    const auto [z, w, y, large] = halves(x);
+    const V v = select<V>(large, -Formula::root(w, y), magnitude(x));
+    const V arc = v + v * Formula::series(z);
+    return flip_sign(select<V>(large, arc + pi_2<RealOf<V>>, arc), bits(x));
+  }
+};
+
+/// s = head - rest, the head exact.
+template <class V>
+struct Root {
+  V head, rest;
+};
+
+/// The levels that keep s, so given, and pi in two parts.
+template <class Formula>
+struct InParts {
+  template <class V>
+  static V acos(V x) {
+    using Real = RealOf<V>;
+    const auto [z, w, y, large] = halves(x);
+    const auto [head, root_rest] = Formula::root(w, y);
+    const MaskOf<V> left = x < Real{0};
+    const auto base = [&](Real whole) {
+      return select<V>(large, select<V>(left, all_lanes<V>(whole), V{}), all_lanes<V>(whole / 2));
+    };
+    const V v_high = select<V>(large, head, -magnitude(x));
+    const V rest = select<V>(large, root_rest, V{});
+    const V arc =
+        (Formula::series(z) * (v_high - rest) + (flip_sign(base(pi_low<Real>), bits(x)) - rest)) +
+        v_high;
+    return flip_sign(arc, bits(x)) + base(pi<Real>);
+  }
+  template <class V>
+  static V asin(V x) {
+    using Real = RealOf<V>;
+    const auto [z, w, y, large] = halves(x);
+    const auto [head, root_rest] = Formula::root(w, y);
+    const V far = pi_2<Real> - head;
+    const V far_error = head - (pi_2<Real> - far);
+    const V high = select<V>(large, far, magnitude(x));
+    const V low = select<V>(large, (root_rest + pi_low<Real> / 2) - far_error, V{});
+    const V v = select<V>(large, root_rest - head, magnitude(x));
+    return flip_sign(high + (Formula::series(z) * v + low), bits(x));
+  }
+};
+
+template <class Real, class Level>
+struct Acos {
+  static constexpr const char* name = std::is_same_v<Real, double> ? "vdAcos" : "vsAcos";
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = Level::acos(x), from_one(x);
+  }
+  static int32_t special(Real x, Real& r) {
+    return finish_from_one(x, x < 0 ? pi<Real> : Real{0}, r);
+  }
+};
+
 // ---- Doubles ----
 
-constexpr double pi = 3.1415926535897931, pi_2 = 1.5707963267948966;
-constexpr double pi_low = 1.2246467991473532e-16, pi_2_low = 6.123233995736766e-17;
 constexpr double k0 = 0.24999999999999725, k1 = -0.09374999999999499, k2 = 0.039062512973409326,
                  k3 = -0.017089852669219818;
 constexpr double d0 = 0.16666666666664731, d1 = 0.075000000004254969;
@@ -103,35 +179,11 @@ struct Low {
   }
 };
 
-template <class Level>
-struct Plain {
-  template <class V>
-  static V acos(V x) {
-    const auto [z, w, y, large] = halves(x);
-    const V from_end = select<V>(x < 0.0, all_lanes<V>(pi), V{});
-    const V v = select<V>(large, flip_sign(Level::root(w, y), bits(x)), -x);
-    return select<V>(large, from_end, all_lanes<V>(pi_2)) + (v + v * Level::series(z));
-  }
-  template <class V>
-  static V asin(V x) {
-    const auto [z, w, y, large] = halves(x);
-    const V v = select<V>(large, -Level::root(w, y), magnitude(x));
-    const V arc = v + v * Level::series(z);
-    return flip_sign(select<V>(large, arc + pi_2, arc), bits(x));
-  }
-};
-
 struct High {
   template <class V>
   static V series(V z) {
     return z * (d0 + z * (d1 + z * upper_terms(z)));
   }
-
-  /// s = head - rest, the head exact.
-  template <class V>
-  struct Root {
-    V head, rest;
-  };
   template <class V>
   static Root<V> root(V w, V y) {
     const V w_high = from_bits<V>(bits(w) & 0xFFFFFFFFFC000000);
@@ -139,41 +191,6 @@ struct High {
     const V e = (y * a - 2.0) + y * b;
     return {a, horner(e, k3, k2, k1, k0) * ((a + b) * e) - b};
   }
-
-  template <class V>
-  static V acos(V x) {
-    const auto [z, w, y, large] = halves(x);
-    const auto [head, root_rest] = root(w, y);
-    const MaskOf<V> left = x < 0.0;
-    const V base = select<V>(large, select<V>(left, all_lanes<V>(pi), V{}), all_lanes<V>(pi_2));
-    const V base_low =
-        select<V>(large, select<V>(left, all_lanes<V>(pi_low), V{}), all_lanes<V>(pi_2_low));
-    const V v_high = select<V>(large, head, -magnitude(x));
-    const V rest = select<V>(large, root_rest, V{});
-    const V arc = (series(z) * (v_high - rest) + (flip_sign(base_low, bits(x)) - rest)) + v_high;
-    return flip_sign(arc, bits(x)) + base;
-  }
-  template <class V>
-  static V asin(V x) {
-    const auto [z, w, y, large] = halves(x);
-    const auto [head, root_rest] = root(w, y);
-    const V far = pi_2 - head;
-    const V far_error = head - (pi_2 - far);
-    const V high = select<V>(large, far, magnitude(x));
-    const V low = select<V>(large, (root_rest + pi_2_low) - far_error, V{});
-    const V v = select<V>(large, root_rest - head, magnitude(x));
-    return flip_sign(high + (series(z) * v + low), bits(x));
-  }
-};
-
-template <class Level>
-struct DoubleAcos {
-  static constexpr const char* name = "vdAcos";
-  template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::acos(x), from_one(x);
-  }
-  static int32_t special(double x, double& r) { return finish_from_one(x, x < 0 ? pi : 0.0, r); }
 };
 
 template <class Level>
@@ -184,72 +201,43 @@ struct DoubleAsin {
     return r = Level::asin(x), from_one(x);
   }
   static int32_t special(double x, double& r) {
-    return finish_from_one(x, x < 0 ? -pi_2 : pi_2, r);
+    return finish_from_one(x, x < 0 ? -pi_2<double> : pi_2<double>, r);
   }
 };
 
 // ---- Floats ----
 
-constexpr float pi_f = 3.14159274f, pi_2_f = 1.57079637f;
 constexpr float g0 = 0.165042728f, g1 = 0.0943948552f;
 
 struct FloatAcosLow {
-  /// z P(z), and K(e).
   template <class V>
   static V series(V z) {
     constexpr float e0 = 0.166667923f, e1 = 0.0749436766f, e2 = 0.0455576926f, e3 = 0.0238239374f,
                     e4 = 0.0426903032f;
     return z * (e0 + z * ((e1 + e2 * z) + (z * z) * (e3 + e4 * z)));
   }
+  /// K(e)
   template <class V>
   static V correction(V e) {
     return 0.25000003f + -0.0937500298f * e;
   }
-
   template <class V>
-  static V acos(V x) {
-    const auto [z, w, y, large] = halves(x);
+  static V root(V w, V y) {
     const V s = y * w, e = w * (y * y) - 2.0f;
-    const V root = s - correction(e) * (e * s);
-    const V from_end = select<V>(x < 0.0f, all_lanes<V>(pi_f), V{});
-    const V v = select<V>(large, flip_sign(root, bits(x)), -x);
-    return select<V>(large, from_end, all_lanes<V>(pi_2_f)) + (series(z) * v + v);
+    return s - correction(e) * (e * s);
   }
 };
 
-struct FloatAcosHigh {
+struct FloatAcosHigh : FloatAcosLow {
   template <class V>
-  static V acos(V x) {
-    constexpr float pi_low_f = -8.74227766e-08f, pi_2_low_f = -4.37113883e-08f;
+  static Root<V> root(V w, V y) {
     constexpr uint32_t kept = 0xFFFFE000;
-    const auto [z, w, y, large] = halves(x);
     const V w_high = from_bits<V>(bits(w) & kept);
     const V a = w_high * y, b = (w - w_high) * y;
     const V a_high = from_bits<V>(bits(a) & kept), a_low = a - a_high;
     const V e = ((a_high * y - 2.0f) + y * b) + a_low * y;
-    const V root_rest = FloatAcosLow::correction(e) * ((a + b) * e) - b;
-
-    const MaskOf<V> left = x < 0.0f;
-    const V base = select<V>(large, select<V>(left, all_lanes<V>(pi_f), V{}), all_lanes<V>(pi_2_f));
-    const V base_low =
-        select<V>(large, select<V>(left, all_lanes<V>(pi_low_f), V{}), all_lanes<V>(pi_2_low_f));
-    const V v_high = select<V>(large, a, -magnitude(x));
-    const V rest = select<V>(large, root_rest, V{});
-    const V arc =
-        (FloatAcosLow::series(z) * (v_high - rest) + (flip_sign(base_low, bits(x)) - rest)) +
-        v_high;
-    return flip_sign(arc, bits(x)) + base;
+    return {a, correction(e) * ((a + b) * e) - b};
   }
-};
-
-template <class Level>
-struct FloatAcos {
-  static constexpr const char* name = "vsAcos";
-  template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::acos(x), from_one(x);
-  }
-  static int32_t special(float x, float& r) { return finish_from_one(x, x < 0 ? pi_f : 0.0f, r); }
 };
 
 /// Half of the float w in (0, 1], one step down the exponent field.
@@ -270,13 +258,13 @@ struct FloatAcosFast {
     const V y = inverse_root_estimate(w), s = w * y, v = y * s;
     const V root = (s * -0.707106769f) * (v - 3.0f);
     const V arc = select<V>(large, flip_sign(root, bits(x)), -x);
-    const V from_end = select<V>(x < 0.0f, all_lanes<V>(pi_f), V{});
-    r = select<V>(large, from_end, all_lanes<V>(pi_2_f)) + ((g1 * z + g0) * z * arc + arc);
+    const V from_end = select<V>(x < 0.0f, all_lanes<V>(pi<float>), V{});
+    r = select<V>(large, from_end, all_lanes<V>(pi_2<float>)) + ((g1 * z + g0) * z * arc + arc);
     return from_one(x);
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = x, EFN_STATUS_OK;
-    return finish_from_one(x, x < 0 ? pi_f : 0.0f, r);
+    return finish_from_one(x, x < 0 ? pi<float> : 0.0f, r);
   }
 };
 
@@ -295,7 +283,7 @@ struct FloatAsin {
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = x, EFN_STATUS_OK;
-    return finish_from_one(x, x < 0 ? -pi_2_f : pi_2_f, r);
+    return finish_from_one(x, x < 0 ? -pi_2<float> : pi_2<float>, r);
   }
 };
 
@@ -315,7 +303,7 @@ struct FloatAsinFast {
   static V arc(V ax, V z, MaskOf<V> large) {
     const V v = select(large, stepped_root(z), ax);
     const V sum = v + (g1 * z + g0) * z * v;
-    return select<V>(large, sum * -2.0f + pi_2_f, sum);
+    return select<V>(large, sum * -2.0f + pi_2<float>, sum);
   }
 };
 
@@ -335,7 +323,7 @@ struct FloatAsinLow {
   static V arc(V ax, V z, MaskOf<V> large) {
     const V v = select(large, square_root(z), ax);
     const V sum = v + float_asin_series(z) * v;
-    return select<V>(large, sum * -2.0f + pi_2_f, sum);
+    return select<V>(large, sum * -2.0f + pi_2<float>, sum);
   }
 };
 
@@ -364,12 +352,14 @@ struct FloatAsinHigh {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Acos, kernel<DoubleAcos<Plain<Low>>>, kernel<DoubleAcos<High>>,
-                    kernel<DoubleAcos<Plain<Fast>>>, 27.07f, 31.04f, 19.54f)
-OZR_VECTOR_FUNCTION(d, Asin, kernel<DoubleAsin<Plain<Low>>>, kernel<DoubleAsin<High>>,
+OZR_VECTOR_FUNCTION(d, Acos, (kernel<Acos<double, Plain<Low>>>),
+                    (kernel<Acos<double, InParts<High>>>), (kernel<Acos<double, Plain<Fast>>>),
+                    27.07f, 31.04f, 19.54f)
+OZR_VECTOR_FUNCTION(d, Asin, kernel<DoubleAsin<Plain<Low>>>, kernel<DoubleAsin<InParts<High>>>,
                     kernel<DoubleAsin<Plain<Fast>>>, 25.79f, 30.9f, 19.01f)
-OZR_VECTOR_FUNCTION(s, Acos, kernel<FloatAcos<FloatAcosLow>>, kernel<FloatAcos<FloatAcosHigh>>,
-                    kernel<FloatAcosFast>, 9.22f, 12.2f, 6.98f)
+OZR_VECTOR_FUNCTION(s, Acos, (kernel<Acos<float, Plain<FloatAcosLow>>>),
+                    (kernel<Acos<float, InParts<FloatAcosHigh>>>), kernel<FloatAcosFast>, 9.22f,
+                    12.2f, 6.98f)
 OZR_VECTOR_FUNCTION(s, Asin, kernel<FloatAsin<FloatAsinLow>>, kernel<FloatAsin<FloatAsinHigh>>,
                     kernel<FloatAsin<FloatAsinFast>>, 8.65f, 10.76f, 5.89f)
 
