@@ -38,11 +38,10 @@ struct FastProduct {
 /// With an infinite or undefined part.
 template <class Real>
 void product_without_value(Real a, Real b, Real c, Real d, Real& re, Real& im) {
-  constexpr Real infinity = std::numeric_limits<Real>::infinity();
   if (any_infinite(a, b)) a = box(a), b = box(b);
   if (any_infinite(c, d)) c = box(c), d = box(d);
   FastProduct::ordinary(a, b, c, d, re, im);
-  re *= infinity, im *= infinity;
+  re *= infinity<Real>, im *= infinity<Real>;
 }
 
 struct FloatProduct : InDoubles<FastProduct> {
@@ -61,8 +60,7 @@ double rounded_once(TwoPart<Extended> x) {
   uint64_t digits;
   std::memcpy(&digits, &x.high, sizeof digits);
   if (x.low != 0 && digits % 2 == 0)
-    x.high =
-        std::nextafter(x.high, std::copysign(std::numeric_limits<Extended>::infinity(), x.low));
+    x.high = std::nextafter(x.high, std::copysign(infinity<Extended>, x.low));
   return static_cast<double>(x.high);
 }
 

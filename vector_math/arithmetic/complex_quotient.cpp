@@ -33,16 +33,15 @@ struct PlainQuotient {
 /// With a divisor of 0, or infinite or undefined parts.
 template <class Real>
 void quotient_without_value(Real x, Real y, Real u, Real v, Real& re, Real& im) {
-  constexpr Real infinity = std::numeric_limits<Real>::infinity();
   if (u == 0 && v == 0 && (all_finite(x, y) || any_infinite(x, y))) {
-    const Real inverse = std::copysign(infinity, u);
+    const Real inverse = std::copysign(infinity<Real>, u);
     re = x * inverse, im = y * inverse;
   } else if (any_infinite(u, v) && all_finite(x, y)) {
     u = box(u), v = box(v);
     re = std::copysign(Real{0}, x * u + y * v), im = std::copysign(Real{0}, y * u - x * v);
   } else if (any_infinite(x, y) && all_finite(u, v)) {
     x = box(x), y = box(y);
-    re = (x * u + y * v) * infinity, im = (y * u - x * v) * infinity;
+    re = (x * u + y * v) * infinity<Real>, im = (y * u - x * v) * infinity<Real>;
   } else {
     re = im = (x - x) + (y - y) + (u - u) + (v - v);
   }

@@ -45,7 +45,6 @@ template <class Operation, bool reporting, class Element>
   using Real = typename ElementTraits<Element>::Real;
   using V = PackOf<Real>;
   constexpr int packs = 4, step = packs * lanes_of<V> / 2;
-  constexpr Real infinity = std::numeric_limits<Real>::infinity();
   int32_t i = 0;
   for (; n - i >= step; i += step) {
     const auto *x = reinterpret_cast<const Real*>(a + i), *y = reinterpret_cast<const Real*>(b + i);
@@ -54,7 +53,7 @@ template <class Operation, bool reporting, class Element>
 #pragma GCC unroll 4
     for (int k = 0; k < packs; ++k) {
       value[k] = Operation::of(load<V>(x + k * lanes_of<V>), load<V>(y + k * lanes_of<V>));
-      if (reporting) suspect |= magnitude_from(value[k], infinity);
+      if (reporting) suspect |= magnitude_from(value[k], infinity<Real>);
     }
     if (reporting && lane_bits(suspect) != 0) [[unlikely]] {
       for (int32_t j = i; j < i + step; ++j) combine_one<Operation, reporting>(j, a, b, r);

@@ -9,8 +9,6 @@
 // Pairs whose squares leave the range are scaled, one by one.
 #pragma once
 
-#include <limits>
-
 #include "vector_math/control/two_part.h"
 
 namespace ozr {
@@ -38,7 +36,7 @@ inline TwoPart<V> modulus_in_parts(V x, V y, V& s) {
 
 /// For any two numbers. An infinite one counts more than a NaN.
 inline double any_modulus(double x, double y) {
-  if (is_infinite(x) || is_infinite(y)) return std::numeric_limits<double>::infinity();
+  if (is_infinite(x) || is_infinite(y)) return infinity<double>;
   if (is_nan(x) || is_nan(y)) return quieted(is_nan(x) ? x : y);
   const double largest = larger(magnitude(x), magnitude(y));
   const double scale = largest > 0x1p400 ? 0x1p-700 : largest < 0x1p-400 ? 0x1p700 : 1;
@@ -74,7 +72,7 @@ struct HighFloatModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     r = in_double([](auto a, auto b) { return square_root(a * a + b * b); }, x, y);
-    return magnitude_above(r, std::numeric_limits<float>::infinity());
+    return magnitude_above(r, infinity<float>);
   }
 };
 

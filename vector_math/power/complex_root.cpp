@@ -46,8 +46,8 @@ struct FloatRoot : RootOfAnyNumber {
         },
         x, y);
     put_in_order(x, y, greater, lesser, re, im);
-    constexpr float infinity = std::numeric_limits<float>::infinity();
-    return (greater == V{}) | magnitude_from(x, infinity) | magnitude_from(y, infinity);
+    return (greater == V{}) | magnitude_from(x, infinity<float>) |
+           magnitude_from(y, infinity<float>);
   }
 };
 

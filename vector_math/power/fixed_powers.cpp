@@ -137,7 +137,7 @@ struct FixedPower {
     int32_t status = EFN_STATUS_OK;
     if (wide == 0 || is_infinite(x)) {
       const bool vanishes = (wide == 0) == (F::p > 0);
-      r = vanishes ? 0 : std::numeric_limits<Real>::infinity();
+      r = vanishes ? 0 : infinity<Real>;
       if (wide == 0 && F::p < 0) status = EFN_STATUS_SING;
     } else {
       r = static_cast<Real>(any_power<F>(wide));

@@ -25,7 +25,7 @@ struct HighFloatHypotenuse : HighFloatModulus {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     HighFloatModulus::ordinary(x, y, r);
-    return outside(r, 0x1p-62f, std::numeric_limits<float>::infinity());
+    return outside(r, 0x1p-62f, infinity<float>);
   }
   static void special(float x, float y, float& r) {
     const long double a = x, b = y;

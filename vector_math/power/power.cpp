@@ -109,16 +109,16 @@ Whole whole_kind(double b) {
 
 /// Any a and b. Overflow and underflow are no errors, but raise their flags.
 int32_t any_power(double a, double b, double& r) {
-  constexpr double infinity = std::numeric_limits<double>::infinity();
   if (a == 1 || is_zero(b)) return r = 1, EFN_STATUS_OK;
   if (is_nan(a) || is_nan(b)) return r = a + b, EFN_STATUS_OK;
   const Whole kind = whole_kind(b);
   const bool negative = top_of(a) < 0;
   const double sign = negative && kind == Whole::odd ? -1 : 1, size = magnitude(a);
-  if (a == 0) return r = sign * (b < 0 ? infinity : 0), b < 0 ? EFN_STATUS_ERRDOM : EFN_STATUS_OK;
+  if (a == 0)
+    return r = sign * (b < 0 ? infinity<double> : 0), b < 0 ? EFN_STATUS_ERRDOM : EFN_STATUS_OK;
   if (is_infinite(b) && size == 1) return r = 1, EFN_STATUS_OK;
   if (is_infinite(a) || is_infinite(b))
-    return r = sign * ((size > 1) == (b > 0) ? infinity : 0), EFN_STATUS_OK;
+    return r = sign * ((size > 1) == (b > 0) ? infinity<double> : 0), EFN_STATUS_OK;
   if (negative && kind == Whole::no) return r = default_nan<double>, EFN_STATUS_ERRDOM;
 
   const bool subnormal = size < std::numeric_limits<double>::min();
@@ -158,7 +158,7 @@ struct HighFloatPower {
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
     r = in_double([](auto x, auto y) { return power(x, y); }, a, b);
-    return no_ordinary_base(a) | magnitude_from(b, std::numeric_limits<float>::infinity());
+    return no_ordinary_base(a) | magnitude_from(b, infinity<float>);
   }
 
   /// The same way with one part.

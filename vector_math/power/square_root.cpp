@@ -54,7 +54,7 @@ V inverse_root(V x) {
 
 double inverse_root_of_subnormal(double x) {
   const double scaled = x * 0x1p54;  // 0 where the registers read x as zero
-  return scaled == 0 ? std::numeric_limits<double>::infinity() : inverse_root(scaled) * 0x1p27;
+  return scaled == 0 ? infinity<double> : inverse_root(scaled) * 0x1p27;
 }
 float inverse_root_of_subnormal(float x) { return static_cast<float>(1 / square_root(double{x})); }
 
@@ -69,11 +69,10 @@ struct InverseRoot {
   }
 
   static int32_t special(Real x, Real& r) {
-    constexpr Real infinity = std::numeric_limits<Real>::infinity();
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-    if (counts_as_zero(x)) return r = with_sign_of(x, infinity), EFN_STATUS_SING;
+    if (counts_as_zero(x)) return r = with_sign_of(x, infinity<Real>), EFN_STATUS_SING;
     if (top_of(x) < 0) return r = default_nan<Real>, EFN_STATUS_ERRDOM;
-    return r = x == infinity ? 0 : inverse_root_of_subnormal(x), EFN_STATUS_OK;
+    return r = x == infinity<Real> ? 0 : inverse_root_of_subnormal(x), EFN_STATUS_OK;
   }
 };
 

@@ -12,7 +12,6 @@
 //   dTGamma: 0.56 at -0x1.48bdff6bcf4b5p+7
 //   sTGamma: 0.5 at -0x1.491c7ap+4
 #include <algorithm>
-#include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -69,14 +68,14 @@ struct FloatLimits {
 
 template <class Limits, class Real>
 int32_t special_gamma(Real x, Real& r) {
-  constexpr Real infinity = std::numeric_limits<Real>::infinity();
   if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-  if (x == infinity) return r = x, EFN_STATUS_OK;
-  if (x == 0) return r = with_sign_of(x, infinity), EFN_STATUS_SING;
-  if (magnitude(x) <= Limits::pole_to) return r = with_sign_of(x, infinity), EFN_STATUS_OVERFLOW;
-  if (x < 0 && (x == -infinity || x == std::nearbyint(x)))
+  if (x == infinity<Real>) return r = x, EFN_STATUS_OK;
+  if (x == 0) return r = with_sign_of(x, infinity<Real>), EFN_STATUS_SING;
+  if (magnitude(x) <= Limits::pole_to)
+    return r = with_sign_of(x, infinity<Real>), EFN_STATUS_OVERFLOW;
+  if (x < 0 && (x == -infinity<Real> || x == std::nearbyint(x)))
     return r = default_nan<Real>, EFN_STATUS_ERRDOM;
-  if (x >= Limits::overflow) return r = infinity, EFN_STATUS_OVERFLOW;
+  if (x >= Limits::overflow) return r = infinity<Real>, EFN_STATUS_OVERFLOW;
   if (x < Limits::underflow) {
     r = std::fmod(std::floor(x), Real{2}) == 0 ? Real{0} : -Real{0};
     return Limits::underflow_status;

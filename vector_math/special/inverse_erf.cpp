@@ -32,8 +32,6 @@
 namespace ozr {
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
 /// The factor before P, and y.
 template <class V>
 struct Split {
@@ -49,7 +47,7 @@ Split<V> split_at_1(V x) {
 /// Each function has its domain, the result at the lower end, and its table.
 struct ErfInv {
   static constexpr const char* names[2] = {"vsErfInv", "vdErfInv"};
-  static constexpr double low = -1, high = 1, at_low = -infinity;
+  static constexpr double low = -1, high = 1, at_low = -infinity<double>;
   static constexpr auto& rows = inverse_erf_rows;
   template <class V>
   static Split<V> split(V x) {
@@ -58,7 +56,7 @@ struct ErfInv {
 };
 struct ErfcInv {
   static constexpr const char* names[2] = {"vsErfcInv", "vdErfcInv"};
-  static constexpr double low = 0, high = 2, at_low = infinity;
+  static constexpr double low = 0, high = 2, at_low = infinity<double>;
   static constexpr Extended tail_scale = 1;
   static constexpr auto& rows = inverse_erf_rows;
   template <class V>
@@ -68,7 +66,7 @@ struct ErfcInv {
 };
 struct CdfNormInv {
   static constexpr const char* names[2] = {"vsCdfNormInv", "vdCdfNormInv"};
-  static constexpr double low = 0, high = 1, at_low = -infinity;
+  static constexpr double low = 0, high = 1, at_low = -infinity<double>;
   static constexpr Extended tail_scale = -0xB.504F333F9DE6484p-3L;  // sqrt 2
   static constexpr auto& rows = inverse_normal_rows;
   template <class V>

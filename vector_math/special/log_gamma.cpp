@@ -12,11 +12,10 @@
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dLGamma: 0.67 at 0x1.01666142a869fp+2
 //   sLGamma: 0.5 at 0x1.155e6cp+8
-#include <limits>
 
+#include "vector_math/special/log_gamma.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/special/log_gamma.h"
 
 namespace ozr {
 namespace {
@@ -56,7 +55,7 @@ double finish_log_gamma(double x) {
 template <class Real>
 int32_t special_log_gamma(Real x, Real& r, Real overflow) {
   if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-  r = std::numeric_limits<Real>::infinity();
+  r = infinity<Real>;
   if (is_infinite(x)) return EFN_STATUS_OK;
   if (x <= 0 && x == std::nearbyint(x)) return EFN_STATUS_SING;
   if (x > overflow) return EFN_STATUS_OVERFLOW;
