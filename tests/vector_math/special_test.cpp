@@ -113,6 +113,7 @@ TEST(Special, SpecialDoubles) {
                                         {1e300, 0, underflow},
                                         {infinity, 0, 0},
                                         {-infinity, 2, 0},
+                                        {-quiet, -quiet, 0},
                                         {-1, 1.8427007929497148, 0}});
   check_special_values<double, double>("dCdfNorm", _efndCdfNorm, 0.5,
                                        {{1.3, from_bits(uint64_t{0x3FECE702AB8EF8A4}), 0},
@@ -120,6 +121,7 @@ TEST(Special, SpecialDoubles) {
                                         {-38.485408335567335, tiny, 0},
                                         {-38.48540833556735, 0, underflow},
                                         {-infinity, 0, 0},
+                                        {-quiet, -quiet, 0},
                                         {infinity, 1, 0}});
   for (int level = 0; level < 3; ++level) {
     check_special_values<double, double>(
@@ -142,6 +144,7 @@ TEST(Special, SpecialDoubles) {
                                          {{1, 0, 0},
                                           {2, 0, 0},
                                           {-2.4570247382208006, 5.619192358950097e-17, 0},
+                                          {-17.000000000000004, -0.2340087832595242, 0},
                                           {tiny, 744.4400719213812, 0},
                                           {2.5599833278516383e+305, 1.7976931348623157e+308, 0},
                                           {2.5599833278516388e+305, infinity, overflow},
@@ -169,6 +172,16 @@ TEST(Special, UnderflowBehindTheBlocks) {
   _efndErfc_50(5, x, r);
   EXPECT_EQ(_efnGetErrStatus(), underflow);
   EXPECT_EQ(r[0], r[4]);
+}
+
+TEST(Special, FlushedResultsKeepTheirSign) {
+  const float x[] = {-34.5f, -35.5f};
+  float r[2];
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  _efnsTGamma(2, x, r);
+  _efnSetMode(mode | EFN_FLUSH_OFF);
+  const float zeros[] = {-0.0f, 0};
+  EXPECT_EQ(std::memcmp(r, zeros, sizeof zeros), 0);
 }
 
 TEST(Special, SpecialFloats) {

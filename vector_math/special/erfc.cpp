@@ -84,11 +84,12 @@ Tail<V> tail_beyond(V ax) {
           power * (0x1p-200 * Function::whole / 2)};
 }
 
-/// `tail` or the other value, by the side of 0 on which x lies.
+/// `tail` or the other value, by the side of 0 on which x lies. A NaN passes with its sign and
+/// payload, which the formulas lose.
 template <class Function, class V>
 V choose_side(V x, V tail, V whole_less_tail) {
   const MaskOf<V> inward = test_tops([](auto top) { return top < 0; }, Function::outward(x));
-  return select<V>(inward, whole_less_tail, tail);
+  return select<V>(x == x, select<V>(inward, whole_less_tail, tail), x + x);
 }
 
 template <class Function, class V>

@@ -80,7 +80,8 @@ int32_t special_gamma(Real x, Real& r) {
     r = std::fmod(std::floor(x), Real{2}) == 0 ? Real{0} : -Real{0};
     return Limits::underflow_status;
   }
-  return r = static_cast<Real>(gamma_of(x)), EFN_STATUS_OK;
+  // Through a double, so that a float is rounded, and flushed, by the SSE unit.
+  return r = static_cast<Real>(static_cast<double>(gamma_of(x))), EFN_STATUS_OK;
 }
 
 /// Every element is finished one by one.

@@ -40,7 +40,7 @@ double finish_log_gamma(double x) {
   if (x >= 0.5) return static_cast<double>(extended_log_gamma(wide));
   double r;
   if (x < -2 && x > -15 && near_zero(x, r)) return r;
-  if (x > -17) {
+  if (x > -20) {  // next to -17 the logarithm comes near 0 too, and a sum would cancel
     Extended product = 1, y = wide;
     for (; y < 1; y += 1) product *= y;
     return static_cast<double>(extended_log_gamma(y) - extended_log(std::fabs(product)));
