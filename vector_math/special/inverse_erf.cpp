@@ -117,7 +117,9 @@ double inverse_of_tail(Extended y, Extended scale) {
 template <class Function, class Real>
 struct Inverse {
   static constexpr const char* name = Function::names[std::is_same_v<Real, double>];
-  static constexpr Environment environment = {.x87 = 0x300};
+  // Only the inverse of the error function follows the mode word.
+  static constexpr Environment environment =
+      Function::low < 0 ? Environment{} : extended_environment;
 
   static int32_t special(Real x, Real& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
