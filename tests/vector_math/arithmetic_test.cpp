@@ -279,6 +279,13 @@ TEST(Arithmetic, AccuracyOfComplexQuotients) {
     check_accuracy(AccuracyRow<ozrComplexFloat>{
         "cDiv", levels(ozr_efn_kernel_cDiv_ttab), exact_quotient, place, {0.501, 0.501, 1e-2}});
   }
+  // The inverse of the greatest norms is nearly subnormal.
+  check_accuracy(
+      AccuracyRow<ozrComplexDouble>{"zDiv",
+                                    levels(ozr_efn_kernel_zDiv_ttab),
+                                    exact_quotient,
+                                    {{1, 2}, {1, 2}, {0x1p509, 0x1p510}, {0x1p509, 0x1p510}},
+                                    {1, 1, 1e-10}});
 }
 
 TEST(Arithmetic, SpecialComplexQuotients) {

@@ -11,9 +11,9 @@
 //   cDiv: 0.5 at -0x1.ab0fc8p+1+0x1.59e16cp+0i, -0x1.c1d4a2p+1-0x1.0f140ap-2i, fastest
 //     2^-11.7 at 0x1.4ccfc2p+1-0x1.1d21e8p+1i, 0x1.6d641ep-1-0x1.35d59p+0i
 //   zDiv: 0.97 at -0x1.e1879f0a240bp+1+0x1.d9dc9ab187dfep+1i,
-//     -0x1.6c760498223c2p+0-0x1.085a714aa4278p+0i, fastest 2^-40.3 at
-//     0x1.05e3dbc500bcep-5-0x1.c8e3254909ba9p+40i,
-//     0x1.1a435eb02416p+31+0x1.4389c60aa6cefp-15i
+//     -0x1.6c760498223c2p+0-0x1.085a714aa4278p+0i, fastest 2^-36.9 at
+//     0x1.806c5c219ff24p+0+0x1.70c0a88d8f74bp+0i,
+//     0x1.87eda9124808bp+509+0x1.77f3130379cf2p+509i
 #include "vector_math/arithmetic/complex_limits.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -119,10 +119,11 @@ struct HighQuotient {
     return outside_range(x, y, u, v);
   }
 
-  /// From 2^-484 to 2^511 no partial product overflows or loses digits.
+  /// From 2^-484 to 2^507 no partial product overflows, and neither it nor the inverse loses
+  /// digits.
   template <class V>
   static MaskOf<V> outside_range(V x, V y, V u, V v) {
-    return any_magnitude_outside(0x1p-484, 0x1p511, x, y, u, v);
+    return any_magnitude_outside(0x1p-484, 0x1p507, x, y, u, v);
   }
 
   static int32_t special(double x, double y, double u, double v, double& re, double& im) {
