@@ -37,11 +37,11 @@ inline int32_t read_count(const rsgSSTask& task, rsgSSIntegers address, int32_t 
 }
 
 /// A count among parameters that are no integers: truncated, or `otherwise` when it is less than
-/// `least` or no number.
+/// `least`, no number or more than can be counted.
 inline int64_t count_parameter(double value, int64_t least, int64_t otherwise) {
   const double whole = std::trunc(value);
-  if (!(whole >= static_cast<double>(least))) return otherwise;
-  return whole < 0x1p62 ? static_cast<int64_t>(whole) : int64_t{1} << 62;
+  return whole >= static_cast<double>(least) && whole < 0x1p62 ? static_cast<int64_t>(whole)
+                                                               : otherwise;
 }
 
 /// Whether the values of one variable stand together, by the storage word of a matrix of

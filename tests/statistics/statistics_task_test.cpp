@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstddef>
 #include <cstring>
 #include <vector>
@@ -93,6 +94,17 @@ TEST(StatisticsTask, CreationChecksWhatComesWithTheObservations) {
     EXPECT_EQ(task, nullptr);
     EXPECT_EQ(__rsgSSDeleteTask(&task), RSG_SS_NO_TASK);
   }
+}
+
+TEST(StatisticsTask, CountsAmongRealParametersHaveADefault) {
+  const struct {
+    double value;
+    int64_t least, count;
+  } cases[] = {
+      {3.9, 1, 3},  {0.5, 1, 50},      {-0.5, 0, 0}, {-1, 0, 50},
+      {NAN, 1, 50}, {INFINITY, 1, 50}, {1e30, 1, 50}};  // a loop of so many steps would not end
+  for (const auto& test : cases)
+    EXPECT_EQ(ozr::count_parameter(test.value, test.least, 50), test.count) << test.value;
 }
 
 TEST(StatisticsTask, IntegersHaveTheWidthOfTheTask) {
