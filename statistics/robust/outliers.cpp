@@ -72,7 +72,7 @@ struct Candidate {
   int64_t observation;
 };
 
-/// Gives the nearest observations their weights and the others 0, as many as there are candidates.
+/// Gives the nearest observations their weights, as many as there are candidates.
 /// Of equal distances, the first that came stays.
 template <class T>
 static void choose_nearest(const OutlierSearch<T>& search, const T* distances,
@@ -90,7 +90,6 @@ static void choose_nearest(const OutlierSearch<T>& search, const T* distances,
     *last = {distances[i], i};
     last = farthest();
   }
-  std::fill_n(search.weights, search.n, T{0});
   for (const Candidate* kept = candidates; kept != end; ++kept)
     search.weights[kept->observation] = search.own_weight(kept->observation);
 }
@@ -102,6 +101,7 @@ static int32_t choose_start(const OutlierSearch<T>& search, bool from_median,
   const Scratch<T> distances(search.n);
   const Scratch<Candidate> candidates(size);
   if (!distances || !candidates) return RSG_SS_NO_MEMORY;
+  std::fill_n(search.weights, search.n, T{0});
   const int32_t status =
       from_median ? search.take_medians() : search.take_centre(search.data.weights);
   if (status != RSG_SS_OK) return status;

@@ -208,9 +208,18 @@ TYPED_TEST(RobustEstimates, DataWithoutSpreadOrNumbersEndWithAStatus) {
     EXPECT_LT(
         Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader),
         0);
-    const int32_t status =
-        Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, &test::serial_threader);
-    if (value != 1) { EXPECT_LT(status, 0); }
+    // From the mean, the search fails before there is a first subset.
+    const int64_t count = 3;
+    std::vector<T> parameters = {2, T(.05), T(.005)};
+    data.task.outlier_parameter_count = &count, data.task.outlier_parameters = parameters.data();
+    for (const T start : {2, 1}) {
+      parameters[0] = start;
+      weights.assign(20, 7);
+      const int32_t status = Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS,
+                                                            &test::serial_threader);
+      if (value != 1) { EXPECT_LT(status, 0); }
+      if (value != 1 && start == 1) { EXPECT_EQ(weights, std::vector<T>(20)); }
+    }
   }
 }
 
