@@ -326,10 +326,12 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   const int ways =
       call.uses(RSG_SS_FAST) + call.uses(RSG_SS_ONE_PASS) + call.uses(RSG_SS_KNOWN_MEAN);
   if (ways > 1 || (ways == 0 && !converts)) return RSG_SS_BAD_METHOD;
-  call.required = required_items(call, estimates);
+  // Sums are never converted to, whether they are there or not.
+  const rsgSSEstimateMask sums = converts ? estimates & sum_estimates : 0;
+  call.required = required_items(call, estimates & ~sums);
   for (int i = 0; i < item::count; ++i)
     if (call.has(1u << i) && task.*items[i].result == nullptr) return items[i].missing;
-  if (converts && (estimates & sum_estimates) != 0) return RSG_SS_BAD_METHOD;
+  if (sums != 0) return RSG_SS_BAD_METHOD;
 
   Observations<T> data{};
   int64_t n = 0;

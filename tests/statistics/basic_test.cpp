@@ -363,8 +363,12 @@ TYPED_TEST(BasicEstimates, ConvertSums) {
     expect_results(sums, exact, 200 * this->epsilon, moments);
     EXPECT_EQ(sums.vector[10], kept);
   }
-  EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_SUM, RSG_SS_SUM_TO_MOMENTS, nullptr),
-            RSG_SS_BAD_METHOD);
+  for (rsgSSResult const sum : {data.task.sum, rsgSSResult{nullptr}}) {
+    rsgSSTask task = data.task;
+    task.sum = sum;
+    EXPECT_EQ(Statistics<T>::basic(&task, RSG_SS_SUM, RSG_SS_SUM_TO_MOMENTS, nullptr),
+              RSG_SS_BAD_METHOD);
+  }
   data.task.weight_sums = nullptr;
   EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_MEAN, RSG_SS_SUM_TO_MOMENTS, nullptr),
             RSG_SS_NO_WEIGHT_SUMS);
