@@ -42,7 +42,6 @@ template <class T>
 struct Results {
   T* r;
   int64_t function, site, slot;
-  int64_t first = 0;  // the site whose results stand first
 
   static Results by_slot(T* r, int64_t sites, int64_t slots) {
     return {r, slots * sites, 1, sites};
@@ -50,9 +49,8 @@ struct Results {
   static Results by_site(T* r, int64_t sites, int64_t slots) {
     return {r, slots * sites, slots, 1};
   }
-  T& at(int64_t f, int64_t i, int64_t k) const {
-    return r[f * function + (i - first) * site + k * slot];
-  }
+  T& at(int64_t f, int64_t i, int64_t k) const { return r[f * function + i * site + k * slot]; }
+  Results from(int64_t first) const { return {r + first * site, function, site, slot}; }
 };
 
 template <class T>
@@ -65,41 +63,25 @@ struct Interpolation {
   Results<T> results;
   void* cell;  // null when the cells aren't wanted
   const CallersSplines<DFInterpCallback>& user;
-  bool all_or_none = false;  // of a block's results, when a callback fails
+  bool all_or_none = false;  // of a block's results, when something fails
 };
 
 constexpr int64_t block_sites = 64;
 
-/// Sites of a block that are treated alike: the block as it is, or a choice of its sites.
+/// Sites that are treated alike: a whole block, or those on one side of the partition.
 template <class T>
 struct SiteGroup {
-  int64_t count = 0;
-  int64_t first = 0;  // the place of the first site in the whole call, of sites as they are
-  const T* site = chosen;
-  bool is_choice = true;
-  int64_t place[block_sites];  // of chosen sites
-  T chosen[block_sites];
-  int64_t cell[block_sites];
-  int64_t piece[block_sites];  // of functions given by values, the breakpoint
-
-  SiteGroup() = default;
-  SiteGroup(const SiteGroup&) = delete;
-  void add(int64_t i, T s) { place[count] = i, chosen[count++] = s; }
-  int64_t place_of(int64_t i) const { return is_choice ? place[i] : first + i; }
+  int64_t count;
+  const T* site;
+  int64_t* cell;
+  int64_t* piece;  // of functions given by values, the breakpoint
+  Results<T> results;
 };
 
 /// Result `slot` of function f at every site of the group is compute(i).
 template <class T, class Compute>
-void store_results(const Interpolation<T>& in, const SiteGroup<T>& group, int64_t f, int64_t slot,
-                   Compute compute) {
-  if (group.is_choice) {
-    for (int64_t i = 0; i < group.count; ++i) in.results.at(f, group.place[i], slot) = compute(i);
-    return;
-  }
-  if (group.count == 0) return;
-  const int64_t stride = in.results.site;
-  T* const r = &in.results.at(f, group.first, slot);
-  for (int64_t i = 0; i < group.count; ++i) r[i * stride] = compute(i);
+void store_results(const SiteGroup<T>& group, int64_t f, int64_t slot, Compute compute) {
+  for (int64_t i = 0; i < group.count; ++i) group.results.at(f, i, slot) = compute(i);
 }
 
 /// The breakpoint on which a site lies, or -1. On a uniform partition it may miss it by rounding.
@@ -123,7 +105,7 @@ int64_t matching_breakpoint(const Interpolation<T>& in, int64_t cell, T s) {
 
 /// From cells to pieces. Sites outside the partition belong to the first and the last piece.
 template <class T>
-int32_t find_pieces(const Interpolation<T>& in, SiteGroup<T>& group) {
+int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   const int64_t nx = in.task.nx;
   const int64_t last_piece = uses_values(in.kind) ? nx - 1 : nx - 2;
   for (int64_t i = 0; i < group.count; ++i)
@@ -151,7 +133,7 @@ int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const FunctionValues<T> y = in.task.values(f);
     in.orders.each([&](int64_t k, int64_t slot) {
-      store_results(in, group, f, slot, [&](int64_t i) -> T {
+      store_results(group, f, slot, [&](int64_t i) -> T {
         int64_t b = group.piece[i];
         // Continuous from the left, a step ends with its breakpoint.
         if (in.kind == SplineKind::steps_from_left && b > 0 &&
@@ -169,7 +151,7 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
   const int64_t terms = in.task.record.s_order;
   for (int64_t f = 0; f < in.task.functions; ++f)
     in.orders.each([&](int64_t k, int64_t slot) {
-      store_results(in, group, f, slot, [&](int64_t i) {
+      store_results(group, f, slot, [&](int64_t i) {
         const T* const c = in.task.coefficients(f) + group.piece[i] * terms;
         return derivative_of_any(terms, k, group.site[i] - in.task.breakpoint(group.piece[i]), c);
       });
@@ -187,7 +169,7 @@ void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
     const T* const c = in.task.coefficients(f);
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
-        store_results(in, group, f, slot, [&](int64_t i) {
+        store_results(group, f, slot, [&](int64_t i) {
           return derivative<terms, order>(t[i], c + group.piece[i] * terms);
         });
       });
@@ -197,16 +179,16 @@ void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
 
 /// The same for sites that all belong to one piece: packs of them at once.
 template <int terms, class T>
-void evaluate_one_piece(const Interpolation<T>& in, int64_t first, int64_t count, int64_t piece) {
+void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, int64_t piece) {
   using V = PackOf<T>;
-  const T* const site = in.sites.given + first;
+  const auto [count, site] = std::pair(group.count, group.site);
   const T left = in.task.breakpoint(piece);
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f) + piece * terms;
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
-        const int64_t stride = in.results.site;
-        T* const r = &in.results.at(f, first, slot);
+        const int64_t stride = group.results.site;
+        T* const r = &group.results.at(f, 0, slot);
         int64_t i = 0;
         for (; stride == 1 && i <= count - lanes_of<V>; i += lanes_of<V>)
           store(derivative<terms, order>(load<V>(site + i) - left, c), r + i);
@@ -240,41 +222,6 @@ int32_t evaluate(const Interpolation<T>& in, const SiteGroup<T>& group) {
   return DF_OK;
 }
 
-/// The results of a few sites, in memory of their own until they are copied to their places.
-template <class T>
-struct OwnResults {
-  int64_t sites, count;
-  NearScratch<T, 1024> memory;
-  Results<T> results;
-
-  OwnResults(const Interpolation<T>& in, int64_t sites) : sites(sites) {
-    const int64_t slots = in.orders.count();
-    const bool is_too_much = __builtin_mul_overflow(sites * slots, in.task.functions, &count);
-    results = Results<T>::by_site(is_too_much ? nullptr : memory.take(count), sites, slots);
-  }
-  template <class Place>
-  void copy(const Interpolation<T>& in, Place place) const {
-    for (int64_t f = 0; f < in.task.functions; ++f)
-      for (int64_t i = 0; i < sites; ++i)
-        for (int64_t k = 0; k < in.orders.count(); ++k)
-          in.results.at(f, place(i), k) = results.at(f, i, k);
-  }
-};
-
-/// One call for all sites of the group and all functions. Results that the callback doesn't write
-/// are 0; whatever it answers, they are taken over.
-template <class T>
-int32_t ask_user(const Interpolation<T>& in, const SiteGroup<T>& group,
-                 const CallersSplines<DFInterpCallback>::Part& user) {
-  OwnResults<T> own(in, group.count);
-  if (own.results.r == nullptr) return DF_NO_MEMORY;
-  std::fill_n(own.results.r, own.count, T(0));
-  const int64_t count = group.count;  // a callback that writes to it changes this copy only
-  const int32_t status = user.callback(&count, group.piece, group.site, own.results.r, user.params);
-  own.copy(in, [&](int64_t i) { return group.place_of(i); });
-  return status;
-}
-
 template <class T>
 void store_cell(const Interpolation<T>& in, int64_t i, int64_t cell) {
   if ((in.task.record.flags & 1) != 0)
@@ -283,65 +230,81 @@ void store_cell(const Interpolation<T>& in, int64_t i, int64_t cell) {
     static_cast<int32_t*>(in.cell)[i] = static_cast<int32_t>(std::min<int64_t>(cell, INT32_MAX));
 }
 
+/// The sites of one side: by the caller's callback or, without one, by the task's spline.
 template <class T>
-int32_t search_group(const Interpolation<T>& in, SiteGroup<T>& group, int64_t& sorted_from) {
-  return find_cells(in.search, group.count, group.site, sorted_from, group.cell);
-}
-template <class T>
-void store_cells(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  for (int64_t i = 0; in.cell != nullptr && i < group.count; ++i)
-    store_cell(in, group.place_of(i), group.cell[i]);
+int32_t interpolate_side(const Interpolation<T>& in, int side, const SiteGroup<T>& group) {
+  const int32_t status = find_pieces(in, group);
+  if (status < 0) return status;
+  const auto& [callback, params] = in.user[side];
+  if (callback == nullptr) return evaluate(in, group);
+  const bool is_step = uses_values(in.kind) && in.kind != SplineKind::look_up;
+  if (side == CallersSplines<DFInterpCallback>::right && is_step)
+    std::fill_n(group.piece, group.count, in.task.nx - 2);
+  const int64_t count = group.count;  // a callback that writes to it changes this copy only
+  return callback(&count, group.piece, group.site, group.results.r, params);
 }
 
-/// Sites in groups: left of the partition, inside, and right of it.
+/// The sites of a block for callers with callbacks: those left of the partition, inside, and right
+/// of it. Their results wait in one place, side after side, and are 0 where nobody writes them.
+/// When something fails, they are handed over as they are, or not at all.
 template <class T>
-int32_t interpolate_with_user(const Interpolation<T>& in, int64_t first, int64_t count,
-                              int64_t& sorted_from) {
+int32_t interpolate_sides(const Interpolation<T>& in, int64_t first, const SiteGroup<T>& block,
+                          int64_t& sorted_from) {
   using enum CallersSplines<DFInterpCallback>::Side;
-  std::array<SiteGroup<T>, 3> groups;
+  const int64_t slots = in.orders.count(), functions = in.task.functions;
+  int64_t all;
+  if (__builtin_mul_overflow(block.count * slots, functions, &all)) return DF_NO_MEMORY;
+  NearScratch<T, 1024> memory;
+  T* const waiting = memory.take(all);
+  if (waiting == nullptr) return DF_NO_MEMORY;
+  std::fill_n(waiting, all, T(0));
+
   const T last = in.task.last_breakpoint();
   // Among sorted doubles a site on the last breakpoint counts as right of the partition.
   const bool last_is_right = sizeof(T) == sizeof(double) && in.search.method == sorted_search;
-  for (int64_t i = first; i < first + count; ++i) {
-    const T s = in.sites[i];
+  int side_of[block_sites];
+  std::array<int64_t, 3> count = {};
+  for (int64_t i = 0; i < block.count; ++i) {
+    const T s = block.site[i];
     const bool is_right = last_is_right ? !(s < last) : s > last;
-    groups[s < in.task.x[0] ? left : is_right ? right : inside].add(i, s);
+    ++count[side_of[i] = s < in.task.x[0] ? left : is_right ? right : inside];
   }
-  std::fill_n(groups[left].cell, groups[left].count, 0);
-  std::fill_n(groups[right].cell, groups[right].count, in.task.nx);
+  T site[block_sites];
+  int64_t place[block_sites];
+  std::array<int64_t, 3> next = {0, count[left], count[left] + count[inside]};
+  std::array<SiteGroup<T>, 3> groups;
+  for (const int side : {left, inside, right})
+    groups[side] = {
+        count[side], site + next[side], block.cell + next[side], block.piece + next[side],
+        Results<T>::by_site(waiting + next[side] * slots * functions, count[side], slots)};
+  for (int64_t i = 0; i < block.count; ++i) {
+    const int64_t at = next[side_of[i]]++;
+    place[at] = i, site[at] = block.site[i];
+  }
+  std::fill_n(groups[left].cell, count[left], 0);
+  std::fill_n(groups[right].cell, count[right], in.task.nx);
 
   int32_t status = DF_OK;
-  for (const int side : {left, inside, right}) {
-    SiteGroup<T>& group = groups[side];
+  for (int side = left; side <= right && status >= 0; ++side) {
+    const SiteGroup<T>& group = groups[side];
     if (side == inside) {
-      if (group.count > 0) status = search_group(in, group, sorted_from);
-      if (status < 0) return status;
-      for (const SiteGroup<T>& each : groups) store_cells(in, each);
+      if (group.count > 0)
+        status = find_cells(in.search, group.count, group.site, sorted_from, group.cell);
+      if (status < 0) break;
+      for (int64_t i = 0; in.cell != nullptr && i < block.count; ++i)
+        store_cell(in, first + place[i], block.cell[i]);
     }
-    if (group.count == 0) continue;
-    const auto& user = in.user[side];
-    status = find_pieces(in, group);
-    if (status < 0) return status;
-    const bool is_step = uses_values(in.kind) && in.kind != SplineKind::look_up;
-    if (side == right && is_step && user.callback)
-      std::fill_n(group.piece, group.count, in.task.nx - 2);
-    status = user.callback ? ask_user(in, group, user) : evaluate(in, group);
-    if (status < 0) return status;
+    if (group.count > 0) status = interpolate_side(in, side, group);
   }
-  return status;
-}
-
-/// The same for a caller who gets all results of these sites or, when a callback fails, none.
-template <class T>
-int32_t interpolate_aside(const Interpolation<T>& in, int64_t first, int64_t count,
-                          int64_t& sorted_from) {
-  OwnResults<T> own(in, count);
-  if (own.results.r == nullptr) return DF_NO_MEMORY;
-  Interpolation<T> aside = in;
-  aside.results = own.results;
-  aside.results.first = first;
-  const int32_t status = interpolate_with_user(aside, first, count, sorted_from);
-  if (status >= 0) own.copy(in, [=](int64_t i) { return first + i; });
+  if (status < 0 && in.all_or_none) return status;
+  const int64_t* to = place;
+  for (const SiteGroup<T>& group : groups) {
+    for (int64_t f = 0; f < functions; ++f)
+      for (int64_t k = 0; k < slots; ++k)
+        for (int64_t i = 0; i < group.count; ++i)
+          block.results.at(f, to[i], k) = group.results.at(f, i, k);
+    to += group.count;
+  }
   return status;
 }
 
@@ -350,36 +313,33 @@ int32_t interpolate_aside(const Interpolation<T>& in, int64_t first, int64_t cou
 template <class T>
 int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t count,
                           int64_t& sorted_from) {
-  if (in.user.any())
-    return in.all_or_none ? interpolate_aside(in, first, count, sorted_from)
-                          : interpolate_with_user(in, first, count, sorted_from);
-
-  SiteGroup<T> group;
-  group.count = count, group.first = first, group.is_choice = false;
-  group.site = in.sites.run(first, count, group.chosen);
+  T room[block_sites];
+  int64_t cell[block_sites], piece[block_sites];
+  const SiteGroup<T> block = {count, in.sites.run(first, count, room), cell, piece,
+                              in.results.from(first)};
+  if (in.user.any()) return interpolate_sides(in, first, block, sorted_from);
 
   if (count > 0 && in.search.method == sorted_search && !in.sites.spread &&
       in.kind != SplineKind::quadratic_with_knots) {
     // Sorted sites are often so close that one cell holds all of them.
-    int64_t cell;
-    find_cells(in.search, 1, group.site, sorted_from, &cell);
-    if (cell == in.task.nx || group.site[count - 1] < in.task.x[cell]) {
-      const int64_t piece = std::clamp<int64_t>(cell - 1, 0, in.task.nx - 2);
-      const auto evaluate_all = [&](auto terms) {
-        evaluate_one_piece<terms>(in, first, count, piece);
-      };
-      if (with_terms(in.kind, evaluate_all)) {
-        std::fill_n(group.cell, count, cell);
-        store_cells(in, group);
+    int64_t shared;
+    find_cells(in.search, 1, block.site, sorted_from, &shared);
+    if (shared == in.task.nx || block.site[count - 1] < in.task.x[shared]) {
+      const int64_t only = std::clamp<int64_t>(shared - 1, 0, in.task.nx - 2);
+      if (with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, only); })) {
+        for (int64_t i = 0; in.cell != nullptr && i < count; ++i) store_cell(in, first + i, shared);
         return DF_OK;
       }
     }
   }
-  int32_t status = search_group(in, group, sorted_from);
+  int32_t status = find_cells(in.search, count, block.site, sorted_from, cell);
   if (status < 0) return status;
-  store_cells(in, group);
-  status = find_pieces(in, group);
-  return status < 0 ? status : evaluate(in, group);
+  for (int64_t i = 0; in.cell != nullptr && i < count; ++i) store_cell(in, first + i, cell[i]);
+  status = find_pieces(in, block);
+  if (status >= 0) status = evaluate(in, block);
+  // A look-up that fails leaves zeros for its first function where it writes site by site.
+  if (status < 0 && !in.all_or_none) std::fill_n(block.results.r, count * in.orders.count(), T(0));
+  return status;
 }
 
 }  // namespace ozr

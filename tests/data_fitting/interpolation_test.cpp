@@ -117,6 +117,8 @@ TYPED_TEST(Interpolation, StepsAndLookUp) {
   const T near = sizeof(T) == 8 ? T(0x1p-41) : T(0x1p-13),
           off = sizeof(T) == 8 ? T(0x1p-39) : T(0x1p-11);
   EXPECT_EQ(table({3 + near, 1}), (Numbers{4, 2}));
+  EXPECT_EQ(table({1, 3 + off}), (Numbers{0, 0}));
+  table.rhint = DF_DEFAULT_LAYOUT;
   EXPECT_EQ(table({1, 3 + off}), (Numbers{-77, -77}));
   EXPECT_EQ(table.status, DF_NOT_A_BREAKPOINT);
   table.orders = {1, 1};
@@ -257,6 +259,9 @@ TYPED_TEST(Interpolation, OrderOfCallbacks) {
   EXPECT_EQ(spline(sites), std::vector<T>(5, -77));
   EXPECT_EQ(spline.status, -7);
   EXPECT_EQ(calls, (std::vector<Call>{{'l', 1}}));
+  spline.rhint = DF_BY_FUNCTION;
+  EXPECT_EQ(spline(sites), std::vector<T>(5, 0));
+  spline.rhint = DF_DEFAULT_LAYOUT;
 
   // What the others have written does not arrive.
   spline.left = nullptr, spline.right = record<'r', -8>;
