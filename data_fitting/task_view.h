@@ -122,11 +122,11 @@ template <class T>
 class Knots {
  public:
   explicit Knots(const TaskView<T>& task)
-      : task_(task), even_((task.record.ic_type & DF_END_KNOTS) != 0), spacing_(0) {
+      : task_(task), even_((~task.record.ic_type & (DF_KNOTS | DF_END_KNOTS)) == 0), spacing_(0) {
     if (task.ic == nullptr) {
       if (task.uniform) spacing_ = (task.x[1] - task.x[0]) * (1 / static_cast<T>(task.nx - 1));
     } else if (even_) {
-      spacing_ = (task.ic[1] - task.ic[0]) / static_cast<T>(task.nx - 2);
+      spacing_ = (task.ic[1] - task.ic[0]) / static_cast<T>(std::max<int64_t>(task.nx - 2, 1));
     }
   }
 

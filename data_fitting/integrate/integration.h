@@ -122,7 +122,7 @@ int32_t integrate_block(const Integration<T>& in, int64_t first, int64_t count,
   if (!in.user.any()) {
     with_pieces<false>(in.task, in.kind,
                        [&](const auto& pieces) { integrate_pieces(in, block, pieces); });
-    return status;
+    return in.functions > 0 ? DF_OK : status;
   }
   with_pieces<true>(in.task, in.kind,
                     [&](const auto& pieces) { status = integrate_parts(in, block, pieces, rows); });

@@ -167,6 +167,13 @@ TYPED_TEST(Integration, QuadraticsWithKnots) {
   // Pieces that differ: a knot decides which one a limit belongs to.
   Request<T> levels({0, 1, 2}, 3, 1, {1, 0, 0, 10, 0, 0, 100, 0, 0});
   EXPECT_NEAR(levels.between(T(0.25), T(2)), 0.25 + 10 + 50, 61 * tolerance<T>);
+  all = {0, 0.25, 1.75, 2};
+  levels.task->ic = all.data(), levels.task->ic_type = DF_END_KNOTS;  // of no account alone
+  EXPECT_NEAR(levels.between(T(0), T(2)), 0.25 + 15 + 25, 41 * tolerance<T>);
+  Request<T> single_knot({0, 1}, 3, 1, {1, 0, 0, 10, 0, 0});
+  ends = {0.25, 0.25};
+  single_knot.task->ic = ends.data(), single_knot.task->ic_type = DF_KNOTS + DF_END_KNOTS;
+  EXPECT_NEAR(single_knot.between(0, 1), 7.75, 8 * tolerance<T>);
 }
 
 /// x^3 on 100 breakpoints.
@@ -307,6 +314,9 @@ TYPED_TEST(Integration, CellsOfTheCallersSearchAreBroughtIntoRange) {
       return int32_t{DF_ALL_CELLS_FINAL};
     };
     EXPECT_EQ(spline({0, 1}, {1, 2}), (std::vector<T>{1, 1})) << order << " " << type;
+    spline.search = [](const int64_t*, const void*, int64_t*, uint32_t*, void*) { return 3; };
+    EXPECT_EQ(spline({0, 1}, {1, 2}), (std::vector<T>{1, 1})) << order << " " << type;
+    EXPECT_EQ(spline.status, 0);  // what a search answers isn't passed on
   }
 }
 
