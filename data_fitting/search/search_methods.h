@@ -16,8 +16,8 @@ namespace ozr {
 template <class T>
 int64_t index_within(T t, int64_t last) {
   t = t > 0 ? t : 0;
-  if (!(t < static_cast<T>(last))) return last;
-  return static_cast<int64_t>(t);
+  // Integers are compared, since a float may be unable to hold last.
+  return t < T(0x1p63) ? std::min(static_cast<int64_t>(t), last) : last;
 }
 
 /// The cell of s by the model x[i] = first + i / inverse_step; 0 when s is not a number.

@@ -142,6 +142,12 @@ TYPED_TEST(CellSearchTest, FollowsTheModelOfUniformPartitions) {
     EXPECT_EQ(this->enter(ozr::uniform_search, form, 0, sites, 1), cells);
   EXPECT_EQ(this->drive(sites, 0, nullptr, test::serial_threader), cells);
 
+  // More cells than a float can count.
+  constexpr int64_t many = 1 << 24;
+  this->create({0, 1}, DF_UNIFORM, many + 2);
+  EXPECT_EQ(this->enter(ozr::uniform_search, cells_64, 0, {T(many - 1), T(many), T(many + 2)}, 1),
+            (std::vector<int64_t>{many, many + 1, many + 2}));
+
   // The same partition, listed: a site that equals the end of the guessed cell stays there.
   this->create({0, T(0.5), 2, 3});
   EXPECT_EQ(this->enter(ozr::quasi_uniform_search, by_flags, 0,
