@@ -55,6 +55,9 @@ static int32_t build_default_cubic(const DFTask1D* record, int64_t, const Thread
         c[3] = (right - left) * (T(1) / 6) * cells.inverse(i);
       };
       for (int64_t i = 1; i < last; ++i) write(i, task.ic[i - 1], task.ic[i]);
+      // What does not depend on the ends: a function that is refused keeps it.
+      coefficients[0] = y[0], coefficients[4 * last] = y[last];
+      coefficients[4 * last + 2] = task.ic[last - 1] * T(0.5);
       if (ends.periodic() && !(y[0] == y[task.nx - 1])) return DF_NOT_PERIODIC;
       write(0, end_curvature(task, cells, ends.left, false, slope(0)), task.ic[0]);
       write(last, task.ic[last - 1], end_curvature(task, cells, ends.right, true, slope(last)));

@@ -72,7 +72,7 @@ bool NaturalCubic<T, Cells>::sweep(T* b) const {
   Front left{first_row.diagonal, first_row.neighbour}, right{last_row.diagonal, last_row.neighbour};
   const auto subtract = [&](auto way, int64_t i, Front& front, T& pivot) {
     const T entry = cells.weight(way.ahead(i));
-    if constexpr (factoring) pivot -= entry * front.join / front.pivot;
+    if constexpr (factoring) pivot -= entry / front.pivot * front.join;
     if (b != nullptr) b[i] -= entry * inverse_pivots[way.previous(i)] * b[way.previous(i)];
   };
   const auto diagonal = [&](int64_t i) {
@@ -176,14 +176,13 @@ template <class T, class Cells>
 static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends ends,
                                const ThreaderTable& threader) {
   const int64_t nx = task.nx, functions = task.functions;
-  // Both conditions concern the one inner breakpoint: a singular matrix, which rounding may hide.
-  if (ends.left == End::not_a_knot && nx == 3) return DF_SINGULAR;
-
   const int64_t threads = std::min(offered_threads(threader), functions);
   const bool parallel = threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8);
   const int64_t slices = parallel ? threads : 1;
   const Scratch<T> scratch((1 + slices + ends.periodic()) * nx);
   if (!scratch) return DF_NO_MEMORY;
+  // Both conditions concern the one inner breakpoint: a singular matrix, which rounding may hide.
+  if (ends.left == End::not_a_knot && nx == 3) return DF_SINGULAR;
   NaturalCubic<T, Cells> splines{task, cells, ends, scratch.get()};
   T *const derivatives = scratch.get() + nx, *const z = derivatives + slices * nx;
 

@@ -169,10 +169,10 @@ static int32_t build_between_breakpoints(TaskView<T> task) {
   // Rounded as the spacing of the knots.
   task.step = (task.x[1] - task.x[0]) * (1 / static_cast<T>(task.nx - 1));
   return with_cells(task, [&](const auto& cells) -> int32_t {
-    if (task.ic != nullptr && !fits(task, knots, cells)) return DF_BAD_IC;
     const int64_t nx = task.nx;
     const Scratch<T> scratch(4 * nx);
     if (!scratch) return DF_NO_MEMORY;
+    if (task.ic != nullptr && !fits(task, knots, cells)) return DF_BAD_IC;
     T* const derivatives = scratch.get();
     const DerivativeSystem<T> system{nx, derivatives + nx, derivatives + 2 * nx,
                                      derivatives + 3 * nx};

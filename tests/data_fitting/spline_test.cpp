@@ -178,6 +178,8 @@ TYPED_TEST(Spline, HasTheExactDerivatives) {
       {{natural, x4, y4, 24, {1, -1}}, {73. / 58, -1. / 58, 121. / 58, -1}},
       {{natural, x4, y4, 48, {1, -1}}, {55. / 48, 5. / 24, 23. / 24, 109. / 48}},
       {{natural, x4, {0, 1, -1, 0}, 64}, {1.5, 0, 0, 1.5}},
+      // Squares of these widths are too large for a float.
+      {{natural, {0, 1e20, 3e20, 4e20}, {0, 1e20, 3e20, 4e20}, 2}, {1, 1, 1, 1}},
   };
   for (const auto& [problem, derivatives] : cases)
     expect_pieces<TypeParam>(problem, cubics(problem, derivatives), 4);
@@ -370,6 +372,11 @@ TYPED_TEST(Spline, LeavesFunctionsThatAreNotPeriodic) {
     EXPECT_EQ(built(1), test.before) << test.kind << " " << test.nx;
     EXPECT_FALSE(built(2));
     EXPECT_EQ(built(3), test.after) << test.kind << " " << test.nx;
+    if (test.kind != default_cubic) continue;
+    const TypeParam u = build.untouched;
+    const auto refused = build.c.begin() + 2 * build.size;
+    EXPECT_EQ(std::vector<TypeParam>(refused, refused + build.size),
+              (std::vector<TypeParam>{1, u, u, u, 0, 0, 0, 0, 0, 0, 0, 0, 0, u, 0, u}));
   }
 }
 
