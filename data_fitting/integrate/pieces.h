@@ -78,7 +78,6 @@ class Polynomials {
   T add_whole(T sum, int64_t p) const {
     if constexpr (!by_powers) return static_cast<T>(sum + whole(p));
     for (int i = terms - 1; i >= 0; --i) sum += piece_at(p)[i] * power_[i];
-    asm("" : "+x"(sum));  // or GCC 12 packs the terms of many pieces and takes some twice
     return sum;
   }
 

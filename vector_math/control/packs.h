@@ -128,12 +128,9 @@ inline Pair<V> look_up(const RealOf<V> (*table)[2], BitsOf<V> index) {
     const Double2 a = load<V>(table[index[0]]), b = load<V>(table[index[1]]);
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
   } else {
-    V first, second;
-    for (int lane = 0; lane < lanes_of<V>; ++lane) {
-      first[lane] = table[index[lane]][0];
-      second[lane] = table[index[lane]][1];
-    }
-    return {first, second};
+    const RealOf<V>*a = table[index[0]], *b = table[index[1]], *c = table[index[2]],
+                   *d = table[index[3]];
+    return {V{a[0], b[0], c[0], d[0]}, V{a[1], b[1], c[1], d[1]}};
   }
 }
 
