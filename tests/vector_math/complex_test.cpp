@@ -46,12 +46,14 @@ struct Tested {
 
   Tested(const char* name, DoubleKernel (&doubles)[3], FloatKernel (&floats)[3],
          __complex128 (*exact)(__complex128)) {
-    // The plane, next to 1 and i, and far out with tiny parts.
+    // The plane, next to 1 and i, far out with tiny parts, and next to the axes.
     const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
                                          {{0.99999, 1.00001}, {1e-20, 1e-3}},
                                          {{1e-20, 1e-3}, {-1.00001, -0.99999}},
                                          {{1e-30, 20}, {1e-30, 20}},
-                                         {{1e100, 1e150}, {1e-150, 1e-100}}};
+                                         {{1e100, 1e150}, {1e-150, 1e-100}},
+                                         {{1e-320, 1e-300}, {0.5, 1.5}},
+                                         {{0.5, 1.5}, {1e-320, 1e-300}}};
     DoubleKernel scalar[] = {one_by_one<function>, one_by_one<function>, one_by_one<function>};
     for (const auto& place : places) {
       check_accuracy(AccuracyRow<ozrComplexDouble>{
@@ -131,6 +133,19 @@ TEST(Complex, SpecialPowers) {
   };
   check_special_values("cPow", common_form(_efncPow), {1, 2}, {0.5, 1}, cases);
   check_special_values("cPowx", common_form(_efncPowx), {1, 2}, {20, 1}, {cases[1]});
+}
+
+TEST(Complex, SpecialExponentials) {
+  constexpr float inf = std::numeric_limits<float>::infinity();
+  for (int level = 0; level < 3; ++level) {
+    const std::vector<UnaryCase<ozrComplexFloat>> cases = {
+        {{89, 1}, {2.4257482e38f, inf}, level == 1 ? 0 : EFN_STATUS_OVERFLOW},
+        {{512, 1}, {inf, inf}, EFN_STATUS_OVERFLOW},
+        {{512, 0}, {inf, 0}, 0},
+        {{-104, -0.5f}, {0, -0.0f}, 0},
+    };
+    check_special_values("cExp", ozr_efn_kernel_cExp_ttab[level], {1, 2}, cases);
+  }
 }
 
 TEST(Complex, Cis) {

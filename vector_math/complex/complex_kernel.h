@@ -50,13 +50,13 @@ template <Reach reach, class V>
 inline MaskOf<V> beyond(V x) {
   using Real = RealOf<V>;
   constexpr bool wide = std::is_same_v<Real, double>;
-  constexpr double exponent = wide ? 350 : 88, angle = 90112;
+  constexpr double exponent = wide ? 300 : 88, angle = 90112;
   constexpr double square = wide ? 0x1p250 : std::numeric_limits<float>::max();
   constexpr double end = reach == Reach::exponent ? exponent
                          : reach == Reach::angle  ? angle
                                                   : square;
   const MaskOf<V> far = magnitude_from(x, static_cast<Real>(end));
-  if constexpr (!wide || reach == Reach::exponent) return far;
+  if constexpr (!wide) return far;
   const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-250); };
   return far | (test_tops(small, x) & (x != V{}));
 }

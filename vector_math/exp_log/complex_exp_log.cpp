@@ -10,10 +10,22 @@
 #include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {
+namespace {
+
+/// At high accuracy callers expect no report of floats that overflow, unless a part of the argument
+/// is 512 or more.
+struct FloatExpHigh : ComplexLevel<formulas::Exp, complex_exp, "vcExp", ozrComplexFloat> {
+  static int32_t special(float x, float y, float& re, float& im) {
+    const int32_t status = ComplexLevel::special(x, y, re, im);
+    return magnitude(x) < 512 && magnitude(y) < 512 ? EFN_STATUS_OK : status;
+  }
+};
+
+}  // namespace
 
 OZR_VECTOR_FUNCTION(c, Exp, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
-                    (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
-                    (complex_kernel<formulas::Exp, complex_exp, "vcExp">), 20.72f, 60.91f, 20.72f)
+                    kernel<FloatExpHigh>, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
+                    20.72f, 60.91f, 20.72f)
 OZR_VECTOR_FUNCTION(z, Exp, (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
                     (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
                     (complex_kernel<formulas::Exp, complex_exp, "vzExp">), 56.82f, 83.48f, 56.82f)
