@@ -16,6 +16,7 @@ TEST(ExpLog, Accuracy) {
       {DOUBLE_LEVELS(Expm1), reference(expm1l), {{-40, 709}}, {3, 0.6, 0x1p-30}},
       {DOUBLE_LEVELS(Expm1), reference(expm1l), {{-1, 1}}, {3, 0.6, 0x1p-30}},
       {DOUBLE_LEVELS(Expm1), reference(expm1l), {{1e-300, 1e-2}}, {3, 0.6, 0x1p-30}},
+      {DOUBLE_LEVELS(Expm1), reference(expm1l), {{1e-3, 4e-3}}, {3, 0.62, 0x1p-30}},
       {DOUBLE_LEVELS(Ln), reference(logl), {{1e-320, 1e308}}, {0.6, 0.6, 0x1p-26}},
       {DOUBLE_LEVELS(Ln), reference(logl), {{0.5, 2}}, {0.6, 0.6, 0x1p-21}},
       {DOUBLE_LEVELS(Ln), reference(logl), {{0.999, 1.001}}, {0.6, 0.6, 0x1p-21}},
@@ -25,6 +26,7 @@ TEST(ExpLog, Accuracy) {
       {DOUBLE_LEVELS(Log1p), reference(log1pl), {{1e-300, 1e308}}, {2, 0.8, 0x1p-30}},
       {DOUBLE_LEVELS(Log1p), reference(log1pl), {{-0.9999, 2}}, {2, 0.8, 0x1p-30}},
       {DOUBLE_LEVELS(Log1p), reference(log1pl), {{-0.01, 0.01}}, {2, 0.8, 0x1p-30}},
+      {DOUBLE_LEVELS(Log1p), reference(log1pl), {{4.88e-4, 4.92e-4}}, {2.6, 0.8, 0x1p-30}},
   };
   const AccuracyRow<float> float_rows[] = {
       {FLOAT_LEVELS(Exp), reference(expl), {{-87, 88}}, {2, 0.55, 0x1p-12}},
@@ -33,6 +35,8 @@ TEST(ExpLog, Accuracy) {
       {FLOAT_LEVELS(Expm1), reference(expm1l), {{-1, 1}}, {0.6, 0.6, 0x1p-15}},
       {FLOAT_LEVELS(Ln), reference(logl), {{1e-44, 1e38}}, {4, 0.9, 0x1p-10}},
       {FLOAT_LEVELS(Ln), reference(logl), {{0.5, 2}}, {4, 0.9, 0x1p-10}},
+      {FLOAT_LEVELS(Ln), reference(logl), {{0.87, 0.9}}, {4, 0.9, 0x1p-10}},
+      {FLOAT_LEVELS(Ln), reference(logl), {{1.333, 1.336}}, {4, 1, 0x1p-10}},
       {FLOAT_LEVELS(Log10), reference(log10l), {{1e-44, 1e38}}, {2, 0.8, 0x1p-13}},
       {FLOAT_LEVELS(Log10), reference(log10l), {{0.5, 2}}, {2, 0.8, 0x1p-13}},
       {FLOAT_LEVELS(Log10), reference(log10l), {{0.99, 1.01}}, {2, 0.8, 0x1p-13}},

@@ -15,7 +15,7 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dLn: 0.57 at 0x1.000ef0ac6891dp+0, fastest 2^-21.6 at 0x1.003ffe7f980c6p+0
-//   sLn: low 3.8 at 0x1.c64232p-1, high 0.83 at 0x1.484f7cp+0, fastest 2^-10.5 at
+//   sLn: low 3.9 at 0x1.c4ad22p-1, high 0.97 at 0x1.556f9p+0, fastest 2^-10.5 at
 //     0x1.55573cp+0
 //   dLog10: 0.58 at 0x1.00126a84a45dep+0, fastest 2^-21.6 at 0x1.003ffe7f980c6p+0
 //   sLog10: low 2.5 at 0x1.55589ap+0, high 0.75 at 0x1.009122p+0, fastest 2^-14.0 at
