@@ -148,6 +148,18 @@ TEST(Complex, SpecialExponentials) {
   }
 }
 
+TEST(Complex, PowersKeepTinyAnglesWhateverTheCallersRounding) {
+  const ozrComplexDouble a = {1, -0x1p-70}, one = {1, 0};
+  for (const uint32_t rounding : {ozr::round_down, ozr::round_up, ozr::round_to_zero}) {
+    ozrComplexDouble r;
+    _mm_setcsr(0x1F80 | rounding);
+    _efnzPow(1, &a, &one, &r);
+    _mm_setcsr(0x1F80);
+    EXPECT_EQ(r.re, 1);
+    EXPECT_EQ(r.im, a.im);
+  }
+}
+
 TEST(Complex, Cis) {
   const auto cis = [](std::array<long double, 1> x, std::array<long double, 1>) {
     return std::array{cosl(x[0]), sinl(x[0])};

@@ -273,7 +273,7 @@ TEST(Registers, RoundingOfTheCallerDoesNotMatter) {
   // But to these.
   const char* const others[] = {"sRint",    "dRint",    "sNearbyInt",  "dNearbyInt",
                                 "sErfcInv", "dErfcInv", "sCdfNormInv", "dCdfNormInv",
-                                "cSqrt",    "zSqrt",    "dLn/EP",      "dLog10/EP"};
+                                "cSqrt",    "dLn/EP",   "dLog10/EP"};
   const auto check = [&](const std::string& name, auto kernel) {
     const auto nearest = results_under(0x1F80, kernel), toward_zero = results_under(0x7F80, kernel);
     if constexpr (!std::is_same_v<decltype(nearest), const int>) {

@@ -45,6 +45,10 @@ inline Element stored_form(Complex value) {
   return r;
 }
 
+/// The packs keep rounding errors, for which the SSE unit must round to nearest whatever the caller
+/// asks of it; single numbers need the 64-bit significands of the x87 unit.
+inline constexpr Environment complex_environment = {.sse = SseRegister::plain, .x87 = 0x300};
+
 /// Where a formula might overflow on the way, or lose the rounding errors of its smallest products.
 template <Reach reach, class V>
 inline MaskOf<V> beyond(V x) {
@@ -65,7 +69,7 @@ template <class Formula, auto function, ReportName report, class Element>
 struct ComplexLevel {
   using Real = decltype(Element::re);
   static constexpr const char* name = report.text;
-  static constexpr Environment environment = {.sse = SseRegister::plain, .x87 = 0x300};
+  static constexpr Environment environment = complex_environment;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {

@@ -16,7 +16,7 @@ namespace {
 template <ReportName report>
 struct Power {
   static constexpr const char* name = report.text;
-  static constexpr Environment environment = extended_environment;
+  static constexpr Environment environment = complex_environment;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {

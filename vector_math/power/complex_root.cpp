@@ -26,7 +26,6 @@ void put_in_order(V x, V y, V greater, V lesser, V& re, V& im) {
 }
 
 struct RootOfAnyNumber {
-  static constexpr Environment environment = extended_environment;
   template <class Real>
   static void special(Real x, Real y, Real& re, Real& im) {
     const Complex root = complex_root({x, y});
@@ -35,6 +34,8 @@ struct RootOfAnyNumber {
 };
 
 struct FloatRoot : RootOfAnyNumber {
+  static constexpr Environment environment = extended_environment;
+
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     V greater, lesser;
@@ -52,6 +53,8 @@ struct FloatRoot : RootOfAnyNumber {
 };
 
 struct DoubleRoot : RootOfAnyNumber {
+  static constexpr Environment environment = complex_environment;
+
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const V ax = magnitude(x);
