@@ -169,9 +169,9 @@ inline Ellipse<typename Numbers::Wide> ellipse_through(V a, V b) {
 
 inline constexpr double log10_e = 0x1.BCB7B1526E50Ep-2, log10_e_low = 0x1.95355BAAAFAD3p-57;
 
-/// How far the packs take a part of the argument: that of exponentials, that of an angle's
-/// functions, or one that is squared.
-enum class Reach { exponent, angle, square };
+/// How far the packs take a part of the argument: that of exponentials, that of hyperbolic
+/// functions, that of an angle's functions, or one that is squared.
+enum class Reach { exponent, hyperbolic, angle, square };
 
 // Each formula is a record with the reach of its two parts. A NaN leaves an element over.
 namespace formulas {
@@ -187,7 +187,7 @@ struct Exp {
 };
 
 struct Cosh {
-  static constexpr Reach reach[2] = {Reach::exponent, Reach::angle};
+  static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
     const auto [sinh, cosh] = Numbers::sinh_cosh(x);
@@ -197,7 +197,7 @@ struct Cosh {
 };
 
 struct Sinh {
-  static constexpr Reach reach[2] = {Reach::exponent, Reach::angle};
+  static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
     const auto [sinh, cosh] = Numbers::sinh_cosh(x);
@@ -207,7 +207,7 @@ struct Sinh {
 };
 
 struct Tanh {
-  static constexpr Reach reach[2] = {Reach::exponent, Reach::angle};
+  static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
     const auto [sinh, cosh] = Numbers::sinh_cosh(x);

@@ -56,11 +56,9 @@ inline MaskOf<V> beyond(V x) {
   constexpr bool wide = std::is_same_v<Real, double>;
   constexpr double exponent = wide ? 300 : 88, angle = 90112;
   constexpr double square = wide ? 0x1p250 : std::numeric_limits<float>::max();
-  constexpr double end = reach == Reach::exponent ? exponent
-                         : reach == Reach::angle  ? angle
-                                                  : square;
+  constexpr double end = reach == Reach::angle ? angle : reach == Reach::square ? square : exponent;
   const MaskOf<V> far = magnitude_from(x, static_cast<Real>(end));
-  if constexpr (!wide) return far;
+  if constexpr (!wide || reach == Reach::exponent) return far;  // e^x next to 0 is 1
   const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-250); };
   return far | (test_tops(small, x) & (x != V{}));
 }
