@@ -164,7 +164,10 @@ TEST(Complex, Cis) {
   const auto cis = [](std::array<long double, 1> x, std::array<long double, 1>) {
     return std::array{cosl(x[0]), sinl(x[0])};
   };
-  for (const Range range : {Range{-1e4, 1e4}, {1e-30, 1e30}}) {
+  // With the worst arguments that long searches found.
+  constexpr double worst = -0x1.d5502d8ac4605p+15, worst_float = 0x1.146b4p+13;
+  for (const Range range :
+       {Range{-1e4, 1e4}, {1e-30, 1e30}, {worst, worst}, {worst_float, worst_float}}) {
     check_accuracy(AccuracyRow<double, ozrComplexDouble>{
         "zCIS", levels(ozr_efn_kernel_zCIS_ttab), cis, {range}, {4, 0.6, 1e-7}});
     check_accuracy(AccuracyRow<float, ozrComplexFloat>{

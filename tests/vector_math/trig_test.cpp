@@ -12,6 +12,9 @@ long double sine(long double x) { return static_cast<long double>(sinq(x)); }
 long double cosine(long double x) { return static_cast<long double>(cosq(x)); }
 long double tangent(long double x) { return static_cast<long double>(tanq(x)); }
 
+/// The worst argument that long searches found, over all floats up to 10000 and many doubles.
+std::vector<Range> worst(double x) { return {{x, x}}; }
+
 TEST(Trig, Accuracy) {
   const auto sines = first_results(ozr_efn_kernel_dSinCos_ttab);
   const auto cosines = second_results(ozr_efn_kernel_dSinCos_ttab);
@@ -29,6 +32,10 @@ TEST(Trig, Accuracy) {
       {DOUBLE_LEVELS(Tan), reference(tangent), {{-100, 100}}, {4, 1, 0x1p-30}},
       {DOUBLE_LEVELS(Tan), reference(tangent), {{1e-300, 1e308}}, {4, 1.3, 0x1p-30}},
       {DOUBLE_LEVELS(Tan), reference(tangent), {{1e18, 1e22}}, {4, 1.3, 0x1p-30}},
+      {DOUBLE_LEVELS(Sin), reference(sine), worst(0x1.df60494cf01e4p+16), {4, 0.6, 1}, 16},
+      {DOUBLE_LEVELS(Cos), reference(cosine), worst(-0x1.34bdff0ede7a4p+21), {4, 0.6, 1}, 16},
+      {DOUBLE_LEVELS(Tan), reference(tangent), worst(-0x1.4b62001c179c5p+15), {4.3, 1, 1}, 16},
+      {DOUBLE_LEVELS(Tan), reference(tangent), worst(-0x1.6312611c6a05ap+22), {1.3, 1.3, 1}, 16},
   };
   const auto float_sines = first_results(ozr_efn_kernel_sSinCos_ttab);
   const auto float_cosines = second_results(ozr_efn_kernel_sSinCos_ttab);
@@ -41,6 +48,9 @@ TEST(Trig, Accuracy) {
       {"sSinCos c", float_cosines, reference(cosine), {{-100, 100}}, {4, 1, 1}},
       {FLOAT_LEVELS(Tan), reference(tangent), {{-100, 100}}, {4, 1, 1}},
       {FLOAT_LEVELS(Tan), reference(tangent), {{1e-30, 1e38}}, {4, 1, 1}},
+      {FLOAT_LEVELS(Sin), reference(sine), worst(0x1.1f8bccp+13), {2.5, 1, 1}, 16},
+      {FLOAT_LEVELS(Cos), reference(cosine), worst(0x1.0e874ap+13), {2.4, 1, 1}, 16},
+      {FLOAT_LEVELS(Tan), reference(tangent), worst(0x1.1a4f48p+13), {4, 1, 1}, 16},
   };
   for (const auto& row : double_rows) check_accuracy(row);
   for (const auto& row : float_rows) check_accuracy(row);

@@ -2,7 +2,7 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   cExp: 0.5 at 0x1.f4092cp-6-0x1.6308dap+1i
-//   zExp: 0.51 at -0x1.6ee2502d03b8cp+1-0x1.6f66855d0d4e5p+1i
+//   zExp: 0.52 at 0x1.e591e34dd1a9p-1019+0x1.2735d942f463ap+0i
 //   cLn: 0.5 at -0x1.55a142p+0+0x1.8011b8p+1i
 //   zLn: 0.58 at 0x1.ede36867fb636p+1-0x1.75896b992bb8ap+0i
 //   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i

@@ -13,13 +13,13 @@
 // matter, whole blocks at a time; the fastest level finishes such elements one by one.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dSin: low 3.1 at 0x1.00024e7949ee4p+16, high 0.5 at 0x1.da6e95f00b516p+471, fastest
+//   dSin: low 3.7 at 0x1.df60494cf01e4p+16, high 0.5 at 0x1.da6e95f00b516p+471, fastest
 //     2^-27.3 at -0x1.39941f884ab51p+5
-//   dCos: low 3.2 at 0x1.2d5b254779aa4p+5, high 0.5 at 0x1.0b9887a62ce6cp+5, fastest 2^-27.3
-//     at 0x1.c33a7a796c11p+4
-//   sSin: low 1.8 at 0x1.40cc64p+6, high 0.8 at 0x1.1aeecep+6, fastest 2^-12.7 at
+//   dCos: low 3.8 at -0x1.34bdff0ede7a4p+21, high 0.5 at 0x1.0b9887a62ce6cp+5, fastest
+//     2^-27.3 at 0x1.c33a7a796c11p+4
+//   sSin: low 2.5 at 0x1.1f8bccp+13, high 0.8 at 0x1.1aeecep+6, fastest 2^-12.7 at
 //     0x1.ab411p+4
-//   sCos: low 1.8 at 0x1.850f5p+6, high 0.8 at -0x1.f71678p+5, fastest 2^-12.8 at
+//   sCos: low 2.4 at 0x1.0e874ap+13, high 0.8 at -0x1.f71678p+5, fastest 2^-12.8 at
 //     -0x1.3443ccp+5
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

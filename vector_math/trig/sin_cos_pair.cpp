@@ -7,9 +7,9 @@
 // large for these reductions, and whole blocks around it, goes through the one accurate routine.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   zCIS: low 1.9 at -0x1.e023497414086p+11, high 0.53 at -0x1.4de669a9a590dp+12, fastest
+//   zCIS: low 2.8 at -0x1.d5502d8ac4605p+15, high 0.53 at -0x1.4de669a9a590dp+12, fastest
 //     2^-34.7 at 0x1.92292d48804fcp-5
-//   cCIS: low 2.1 at -0x1.80392ep+12, high 0.56 at 0x1.67e04ep+12, fastest 2^-12.1 at
+//   cCIS: low 2.8 at 0x1.146b4p+13, high 0.56 at 0x1.67e04ep+12, fastest 2^-12.1 at
 //     0x1.a7965ap+15
 #include <initializer_list>
 

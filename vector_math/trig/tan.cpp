@@ -6,9 +6,9 @@
 // significand. From 128000 on, elements go through the one accurate routine, with their neighbours.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTan: low 3.1 at 0x1.3d077ba09c31p+6, high 1.2 at 0x1.4b9a89f760282p+71, fastest 2^-35.4
-//     at 0x1.8dbbed5e758c4p+6
-//   sTan: low 2.8 at -0x1.1516d2p+3, high 0.93 at -0x1.731a12p+5, fastest 2^-13.4 at
+//   dTan: low 4.2 at -0x1.4b62001c179c5p+15, high 1.3 at -0x1.6312611c6a05ap+22, fastest
+//     2^-35.4 at 0x1.8dbbed5e758c4p+6
+//   sTan: low 3.9 at 0x1.1a4f48p+13, high 0.93 at -0x1.731a12p+5, fastest 2^-13.4 at
 //     0x1.83fe2cp+16
 #include <initializer_list>
 
