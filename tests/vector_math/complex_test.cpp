@@ -252,6 +252,27 @@ TEST(Complex, SpecialValues) {
   }
 }
 
+/// The register of the caller decides how floats are stored, but not how they are computed.
+TEST(Complex, RegisterOfTheCaller) {
+  const ozrComplexFloat a[] = {{1, 0x1p-37f}, {0x1p-140f, 0}};
+  const ozrComplexDouble wide[] = {{1, 0x1p-37}, {0x1p-140, 0}};
+  ozrComplexDouble exact[2];
+  _efnzSinh(2, wide, exact);
+  for (const uint32_t sse : {0x1F80u, 0x3F80u, 0x5F80u, 0x7F80u, 0x9FC0u}) {
+    SCOPED_TRACE(sse);
+    ozrComplexFloat r[2], rounded[2];
+    _mm_setcsr(sse);
+    _efncSinh(2, a, r);
+    const bool underflow = (_mm_getcsr() & _MM_EXCEPT_UNDERFLOW) != 0;
+    for (int i = 0; i < 2; ++i)
+      rounded[i] = {static_cast<float>(exact[i].re), static_cast<float>(exact[i].im)};
+    asm volatile("" : : "m"(rounded));
+    _mm_setcsr(0x1F80);
+    EXPECT_EQ(std::memcmp(r, rounded, sizeof r), 0);
+    EXPECT_EQ(underflow, sse != 0x9FC0);  // the subnormal result, unless it is flushed
+  }
+}
+
 std::vector<efnErrorContext> reports;
 
 TEST(Complex, OverflowIsReportedWhereEveryPartIsPlain) {

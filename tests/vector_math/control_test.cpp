@@ -197,6 +197,16 @@ TEST(Reports, OrderWithinAGroup) {
     EXPECT_EQ(order_of(_efnsAtanh, (float[]){1, 2, 0, 0, 0, 0, 0, -1}), (Order{1, 0, 7}));
     EXPECT_EQ(order_of(_efnsInvSqrt, (float[]){-1, 0, 1, 1, 1, 1, -1, 0}), (Order{1, 7, 0, 6}));
     EXPECT_EQ(order_of(_efnsInvSqrt_21, (float[]){-1, 0, 1, 1, 1, 1, -1, 0}), (Order{0, 1, 6, 7}));
+
+    // The first callback finds the results of the whole group.
+    static float r[8], last;
+    _efnSetErrorCallBack([](efnErrorContext*) {
+      last = r[7];
+      return 0;
+    });
+    const float a[8] = {2, 0, 0, 0, 0, 0, 0, 1};
+    _efnsAsin(8, a, r);
+    EXPECT_EQ(last, 1.57079637f);
   });
 }
 
@@ -271,9 +281,10 @@ int results_under(uint32_t, void (*)(Others...)) {
 
 TEST(Registers, RoundingOfTheCallerDoesNotMatter) {
   // But to these.
-  const char* const others[] = {"sRint",    "dRint",    "sNearbyInt",  "dNearbyInt",
-                                "sErfcInv", "dErfcInv", "sCdfNormInv", "dCdfNormInv",
-                                "cSqrt",    "dLn/EP",   "dLog10/EP"};
+  const char* const others[] = {"sRint",     "dRint",       "sNearbyInt",  "dNearbyInt", "sErfcInv",
+                                "dErfcInv",  "sCdfNormInv", "dCdfNormInv", "cSqrt",      "dLn/EP",
+                                "dLog10/EP", "cExp",        "cLog10",      "cCos",       "cSin",
+                                "cTan",      "cAcos",       "cAsin",       "cAtan"};
   const auto check = [&](const std::string& name, auto kernel) {
     const auto nearest = results_under(0x1F80, kernel), toward_zero = results_under(0x7F80, kernel);
     if constexpr (!std::is_same_v<decltype(nearest), const int>) {

@@ -65,6 +65,10 @@ TEST(Hyperbolic, TinyArgumentsInFlushMode) {
       table[level](1, &x, &r);
       EXPECT_EQ(r, x);
     }
+  const float subnormal = 0x1p-140f;
+  float r;
+  _efnsAsinh(1, &subnormal, &r);
+  EXPECT_EQ(r, subnormal);
   _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 

@@ -4,8 +4,8 @@
 //
 // Zeros, infinities and NaNs follow the conventions of the C language except where a function says
 // otherwise. Signs are those of the sign bit: the side of a branch cut is chosen by signed zeros.
-// Nothing is reported. The x87 unit must round to nearest at 64 bits; the SSE register does not
-// matter.
+// Nothing is reported. The x87 unit must round to nearest at 64 bits, and for all but the root
+// the SSE unit to nearest too.
 #pragma once
 
 #include "ozr_types.h"

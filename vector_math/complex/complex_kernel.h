@@ -45,9 +45,13 @@ inline Element stored_form(Complex value) {
   return r;
 }
 
-/// The packs keep rounding errors, for which the SSE unit must round to nearest whatever the caller
-/// asks of it; single numbers need the 64-bit significands of the x87 unit.
-inline constexpr Environment complex_environment = {.sse = SseRegister::plain, .x87 = 0x300};
+/// The packs keep rounding errors, for which the SSE unit must round to nearest; single numbers
+/// need the 64-bit significands of the x87 unit. The caller's register stays for floats: it decides
+/// how their results are rounded and flushed.
+template <class Real>
+inline constexpr Environment complex_environment = {
+    .sse = std::is_same_v<Real, double> ? SseRegister::plain : SseRegister::untouched,
+    .x87 = 0x300};
 
 /// Where a formula might overflow on the way, or lose the rounding errors of its smallest products.
 template <Reach reach, class V>
@@ -63,11 +67,28 @@ inline MaskOf<V> beyond(V x) {
   return far | (test_tops(small, x) & (x != V{}));
 }
 
+/// All lanes where the register that stayed does not round to nearest.
+template <class V>
+inline MaskOf<V> unless_nearest() {
+  const bool nearest = _MM_GET_ROUNDING_MODE() == _MM_ROUND_NEAREST;
+  return all_lanes<V>(nearest) == V{};
+}
+
+/// The value of a function of single numbers, whose steps are rounded to nearest too. Not inlined:
+/// the compiler would let the guard reach over what is done with the value.
+template <auto function, class... Numbers>
+[[gnu::noipa]] Complex to_nearest(Numbers... z) {
+  const EnvironmentGuard<Environment{.sse = SseRegister::plain}> guard;
+  return function(z...);
+}
+
 template <class Formula, auto function, ReportName report, class Element>
 struct ComplexLevel {
   using Real = decltype(Element::re);
   static constexpr const char* name = report.text;
-  static constexpr Environment environment = complex_environment;
+  // The logarithm alone rounds floats to nearest for every caller.
+  static constexpr Environment environment =
+      complex_environment<std::conditional_t<std::is_same_v<Formula, formulas::Ln>, double, Real>>;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
@@ -75,15 +96,19 @@ struct ComplexLevel {
       const auto value = Formula::template of<PairNumbers<decltype(a)>>(a, b);
       r = value.re, i = value.im;
     };
-    if constexpr (std::is_same_v<Real, double>)
+    MaskOf<V> left = beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y);
+    if constexpr (std::is_same_v<Real, double>) {
       formula(x, y, re, im);
-    else
+    } else {
       in_double(re, im, formula, x, y);
-    return beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y) | (re != re) | (im != im);
+      // Subnormal results have to raise a flag.
+      left |= subnormal_floats(re) | subnormal_floats(im) | unless_nearest<V>();
+    }
+    return left | (re != re) | (im != im);
   }
 
   static int32_t special(Real x, Real y, Real& re, Real& im) {
-    const Element r = stored_form<Element>(function({x, y}));
+    const Element r = stored_form<Element>(to_nearest<function>(Complex{x, y}));
     re = r.re, im = r.im;
     const bool overflow =
         report.given() && is_plain(x) && is_plain(y) && (is_infinite(re) || is_infinite(im));

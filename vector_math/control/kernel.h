@@ -140,44 +140,43 @@ inline void report_element(int32_t status, int32_t i,
                arrays.out[outputs - 1], Level::name);
 }
 
-/// Finishes the marked lanes of a group that begins at element i, in their order. The results of
-/// the group are stored already; its arguments come along, since the arrays may have been
-/// overwritten.
+/// Finishes the marked lanes of a group that begins at element i, and then reports their errors in
+/// the order of the lanes: a callback finds all results of the group in place. The other results
+/// are stored already; the arguments come along, since the arrays may have been overwritten.
 template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
 [[gnu::noinline, gnu::cold]] void finish_lanes(unsigned marked, int32_t i,
                                                const Arrays<In, Out, inputs, outputs>& arrays,
                                                const Group<V, parts, packs>& arguments) {
   using Real = RealOf<V>;
   constexpr int lanes = lanes_of<V>, result_parts = outputs * parts_of<Out>;
-  unsigned late = 0;
+  const auto finish = [](auto&... all) { return Level::special(all...); };
+  Real x[parts], r[result_parts];
+  constexpr bool reports = !std::is_void_v<decltype(spread(finish, x, r))>;
+  [[maybe_unused]] int32_t status[packs * lanes];
+  [[maybe_unused]] unsigned failed = 0, late = 0;
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
-    Real x[parts], r[result_parts];
     for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
-    const auto finish = [](auto&... all) { return Level::special(all...); };
-    const auto store_results = [&] {
-      for (int k = 0; k < result_parts; ++k)
-        store(r[k], reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) +
-                        k % parts_of<Out>);
-    };
-    if constexpr (std::is_void_v<decltype(spread(finish, x, r))>) {
+    if constexpr (!reports) {
       spread(finish, x, r);
-      store_results();
     } else {
-      const int32_t status = spread(finish, x, r);
-      store_results();
+      status[lane] = spread(finish, x, r);
+      if (status[lane] != EFN_STATUS_OK) failed |= 1u << lane;
       if constexpr (requires { Level::reported_last; } && packs > 1) {
-        if (status == Level::reported_last) {
-          late |= 1u << lane;
-          continue;
-        }
+        if (status[lane] == Level::reported_last) late |= 1u << lane;
       }
-      if (status != EFN_STATUS_OK) report_element<Level>(status, i + lane, arrays);
     }
+    for (int k = 0; k < result_parts; ++k)
+      store(r[k],
+            reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) + k % parts_of<Out>);
   }
-  if constexpr (requires { Level::reported_last; }) {
-    for (; late != 0; late &= late - 1)
-      report_element<Level>(Level::reported_last, i + std::countr_zero(late), arrays);
+  if constexpr (reports) {
+    for (unsigned left : {failed & ~late, late}) {
+      for (; left != 0; left &= left - 1) {
+        const int lane = std::countr_zero(left);
+        report_element<Level>(status[lane], i + lane, arrays);
+      }
+    }
   }
 }
 

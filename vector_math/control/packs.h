@@ -325,6 +325,17 @@ inline MaskOf<V> magnitude_above(V x, RealOf<V> limit) {
   return test_tops([=](auto top) { return (top & 0x7FFFFFFF) > last; }, x);
 }
 
+/// Subnormal floats, also under registers that take them for zeros.
+template <class V>
+inline MaskOf<V> subnormal_floats(V x) {
+  static_assert(std::is_same_v<RealOf<V>, float>);
+  const auto test = [](auto top) {
+    const auto magnitude = top & 0x7FFFFFFF;
+    return (magnitude != 0) & (magnitude < 0x00800000);
+  };
+  return test_tops(test, x);
+}
+
 /// Whether any of two or four magnitudes lies outside.
 template <class V, class... Packs>
 inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x, V y,

@@ -118,8 +118,9 @@ struct FloatHigh {
           return with_sign_of(wide, select<Wide>(y < 0x1p-9, y - y * s * one_over(6.0), far));
         },
         x);
-    return magnitude_from(x, infinity<float>);
+    return magnitude_from(x, infinity<float>) | subnormal_floats(x);
   }
+  /// Subnormal numbers are their own results too, even where the registers flush them.
   static void special(float x, float& r) { r = x; }
 };
 

@@ -13,10 +13,10 @@
 namespace ozr {
 namespace {
 
-template <ReportName report>
+template <class Real, ReportName report>
 struct Power {
   static constexpr const char* name = report.text;
-  static constexpr Environment environment = complex_environment;
+  static constexpr Environment environment = complex_environment<Real>;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
@@ -29,18 +29,20 @@ struct Power {
       const auto far = beyond<Reach::exponent>(exponent) | beyond<Reach::angle>(angle);
       re = select(far, all_lanes<W>(default_nan<double>), value.re), im = value.im;
     };
-    if constexpr (std::is_same_v<RealOf<V>, double>)
+    MaskOf<V> left = beyond<Reach::square>(x) | beyond<Reach::square>(y);
+    if constexpr (std::is_same_v<Real, double>) {
       power(x, y, u, v, re, im);
-    else
+    } else {
       in_double(re, im, power, x, y, u, v);
-    return beyond<Reach::square>(x) | beyond<Reach::square>(y) | any_not_finite(re, im);
+      left |= unless_nearest<V>();
+    }
+    return left | any_not_finite(re, im);
   }
 
-  template <class Real>
   static int32_t special(Real x, Real y, Real u, Real v, Real& re, Real& im) {
     using Element =
         std::conditional_t<std::is_same_v<Real, double>, ozrComplexDouble, ozrComplexFloat>;
-    const Element r = stored_form<Element>(complex_power({x, y}, {u, v}));
+    const Element r = stored_form<Element>(to_nearest<complex_power>(Complex{x, y}, Complex{u, v}));
     re = r.re, im = r.im;
     const bool all_plain = is_plain(x) && is_plain(y) && is_plain(u) && is_plain(v);
     return all_plain && any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
@@ -49,9 +51,9 @@ struct Power {
 
 }  // namespace
 
-OZR_ONE_KERNEL_FUNCTION(c, Pow, kernel<Power<"vcPow">>, 1077.27f)
-OZR_ONE_KERNEL_FUNCTION(z, Pow, kernel<Power<"vzPow">>, 1049.38f)
-OZR_ONE_KERNEL_FUNCTION(c, Powx, kernel<Power<"vcPowx">>, 1071.19f)
-OZR_ONE_KERNEL_FUNCTION(z, Powx, kernel<Power<"vzPowx">>, 1044.89f)
+OZR_ONE_KERNEL_FUNCTION(c, Pow, (kernel<Power<float, "vcPow">>), 1077.27f)
+OZR_ONE_KERNEL_FUNCTION(z, Pow, (kernel<Power<double, "vzPow">>), 1049.38f)
+OZR_ONE_KERNEL_FUNCTION(c, Powx, (kernel<Power<float, "vcPowx">>), 1071.19f)
+OZR_ONE_KERNEL_FUNCTION(z, Powx, (kernel<Power<double, "vzPowx">>), 1044.89f)
 
 }  // namespace ozr
