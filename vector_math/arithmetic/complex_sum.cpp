@@ -49,13 +49,15 @@ template <class Operation, bool reporting, class Element>
   for (; n - i >= step; i += step) {
     const auto *x = reinterpret_cast<const Real*>(a + i), *y = reinterpret_cast<const Real*>(b + i);
     V value[packs];
-    MaskOf<V> suspect{};
+    BitsOf<V> suspect{};
 #pragma GCC unroll 4
     for (int k = 0; k < packs; ++k) {
       value[k] = Operation::of(load<V>(x + k * lanes_of<V>), load<V>(y + k * lanes_of<V>));
-      if (reporting) suspect |= magnitude_from(value[k], infinity<Real>);
+      // An exponent of ones only carries into the sign.
+      constexpr BitsOf<Real> exponent = bits(infinity<Real>), one = exponent & -exponent;
+      if (reporting) suspect |= (bits(value[k]) & exponent) + one;
     }
-    if (reporting && lane_bits(suspect) != 0) [[unlikely]] {
+    if (reporting && lane_bits(std::bit_cast<MaskOf<V>>(suspect)) != 0) [[unlikely]] {
       for (int32_t j = i; j < i + step; ++j) combine_one<Operation, reporting>(j, a, b, r);
       continue;
     }
