@@ -212,7 +212,9 @@ int32_t by_rejection(const HypergeometricHat& h, const Population& p, rsgStreamS
           height = h.rate_right * height * (u - h.p2);
       }
       c.result[i] = truncate(x);
-      c.accepted[i] = x >= 0 && x <= p.R && accepts(c.result[i], height);
+      // In a tail, 0 stands for many small heights far out, where f is much smaller still.
+      c.accepted[i] =
+          x >= 0 && x <= p.R && (part == rectangle || height > 0) && accepts(c.result[i], height);
     }
   };
   return reject<3, float>(stream, n, r, part_of, test);

@@ -34,6 +34,7 @@ int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* tabl
     if (status < 0) return status;
     int32_t missing = 0;
     for (int32_t i = 0; i < count; ++i) {
+      u[i] = std::min(u[i], 1 - 0x1p-53);  // rounding can deliver 1, which no sum exceeds
       r[i] = search<tie>(table, length, mode, u[i]);
       if (r[i] == length) beyond[missing++] = i;
     }

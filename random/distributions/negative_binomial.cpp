@@ -215,7 +215,9 @@ int32_t by_rejection(const NegativeBinomialHat& h, rsgStreamState* stream, int32
       }
       const int32_t y = truncate(x);
       c.result[i] = y;
-      c.accepted[i] = y >= 0 && (v <= below_f || accepts(y, v));
+      // In a tail, 0 stands for many small v at places far out, where f is much smaller still.
+      const bool is_possible = y >= 0 && (part <= left_trapezoid || v > 0);
+      c.accepted[i] = is_possible && (v <= below_f || accepts(y, v));
     }
   };
   return reject<5, float>(stream, n, r, part_of, test);

@@ -130,8 +130,10 @@ int32_t by_rejection(const PoissonHat& h, rsgStreamState* stream, int32_t n, int
   };
   const auto test = [&](int part, Candidates<float, int32_t>& c) {
     place_candidates(h, part, c);
+    // In a tail, 0 stands for many small v at places far out, where f is much smaller still.
     for (int32_t i = 0; i < c.count; ++i)
-      c.accepted[i] = c.result[i] > 0 && (part == triangle || c.v[i] <= 1);
+      c.accepted[i] =
+          c.result[i] > 0 && (part == triangle || c.v[i] <= 1) && (part < left_tail || c.v[i] > 0);
     if (part == triangle) return;  // it lies below f
     if (h.mean <= 100) {
       test_by_ratios(c, h);

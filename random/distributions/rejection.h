@@ -14,6 +14,9 @@ namespace ozr {
 
 inline constexpr int32_t most_pairs = block_size / 2;
 
+/// So many pairs in a row are rejected only where the parameters leave nothing to be accepted.
+inline constexpr int32_t most_rejected = 1 << 22;
+
 /// The pairs of one part, in order, and what its test makes of them.
 template <class Real, class Result = Real>
 struct Candidates {
@@ -29,8 +32,9 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Tes
   Real uniform[2 * most_pairs];
   uint8_t part[most_pairs];
   Candidates<Real, Result> candidates[parts];
-  int32_t status = 0;
+  int32_t status = 0, rejected = 0;
   while (n > 0) {
+    if (rejected > most_rejected) return -3;
     const int32_t pairs = std::min(n, most_pairs);
     status = draw(stream, 2 * pairs, uniform);
     if (status < 0) return status;
@@ -55,6 +59,7 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Tes
     }
     r += produced;
     n -= produced;
+    rejected = produced > 0 ? 0 : rejected + pairs;
   }
   return status;
 }

@@ -39,7 +39,7 @@ int32_t _rsgiRngUniform(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, 
     for (int32_t i = 0; i < count; ++i) {
       const int32_t whole = ozr::truncate(u[i]);
       // Rounding can deliver b itself.
-      r[i] = whole - (u[i] < whole || u[i] == b);
+      r[i] = whole - (u[i] < whole || (u[i] == b && a < b));
     }
   }
   return status;

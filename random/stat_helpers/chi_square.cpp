@@ -86,7 +86,10 @@ double __rsgdChi2CDF(double df, double x) {
 }
 
 double __rsgdChi2PDF(double df, double x) {
-  return x > 0 ? ozr::leading_factor(df / 2, x / 2) / x : 0;
+  if (!(x > 0)) return 0;
+  const double a = df / 2, ln_x = ozr::accurate(ozr_efn_kernel_dLn_ttab, x);
+  const double logarithm = (a - 1) * ln_x - x / 2 - a * 0.6931471805599453 - __rsgdLGamma(a);
+  return ozr::accurate(ozr_efn_kernel_dExp_ttab, logarithm);
 }
 
 double __rsgdChi2ICDF(double df, double p) {

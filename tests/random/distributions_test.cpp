@@ -185,17 +185,35 @@ TEST(Distributions, KnownNumbers) {
       {"beta", {.9, .9, .5, .5}, reals(_rsgdRngBeta, 0, 2., 3., 0., 1.), {.4}, 4},
       // Rounding can deliver the upper end itself.
       {"integers", {.1, .2, .99, 1}, integers(_rsgiRngUniform, -3, 2), {-3, -2, 1, 1}, 4},
+      {"an empty interval", {.5}, integers(_rsgiRngUniform, 3, 3), {3}, 1},
       {"Bernoulli", {.2, .3, .4, 1}, integers(_rsgiRngBernoulli, .35), {1, 1, 0, 0}, 4},
       {"sure Bernoulli", {0, 1}, integers(_rsgiRngBernoulli, 1.), {1, 1}, 2},
       {"geometric", {.6, .5, .49, 0}, integers(_rsgiRngGeometric, .5), {0, 1, 1, 149}, 4},
       {"binomial", {.6496, .6497, 1 - 0x1p-53}, integers(_rsgiRngBinomial, 10, .3), {3, 4, 10}, 3},
       {"turned binomial", {.6496, .6497}, integers(_rsgiRngBinomial, 10, .7), {7, 6}, 2},
       {"no trials", {.5}, integers(_rsgiRngBinomial, 0, 0.), {0}, 1},
-      {"hypergeometric", {.0510, .0511}, integers(_rsgiRngHypergeometric, 20, 5, 8), {0, 1}, 2},
+      {"no success", {1}, integers(_rsgiRngBinomial, 100, 0.), {0}, 1},
+      {"hypergeometric",
+       {.0510, .0511, 1},
+       integers(_rsgiRngHypergeometric, 20, 5, 8),
+       {0, 1, 5},
+       3},
       {"all marked", {.5}, integers(_rsgiRngHypergeometric, 20, 5, 20), {5}, 0},
       {"Poisson", {.4231, .4232}, integers(_rsgiRngPoisson, 3.), {2, 3}, 2},
       {"Poisson", {.5}, integers(_rsgiRngPoisson, 0.), {0}, 1},
       {"negative binomial", {.1011, .1012}, integers(_rsgiRngNegbinomial, 2.5, .4), {0, 1}, 2},
+      // A zero where the tails take a logarithm gives nothing, the next pair a common number.
+      {"zero, Poisson", {.953, 0, .3, .5}, integers(_rsgiRngPoisson, 30.), {31}, 4},
+      {"zero, hypergeometric",
+       {.953, 0, .3, .5},
+       integers(_rsgiRngHypergeometric, 400000, 15000, 100000),
+       {3725},
+       4},
+      {"zero, negative binomial",
+       {.956, 0, .3, .5},
+       integers(_rsgiRngNegbinomial, 500, .3),
+       {1158},
+       4},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
@@ -221,6 +239,13 @@ TEST(Distributions, RefuseUnknownMethods) {
   EXPECT_EQ(r, -1);
   EXPECT_EQ(whole, -1);
   EXPECT_EQ(test::fed_count, 0u);
+}
+
+TEST(Distributions, GiveUpWhereNothingIsAccepted) {
+  const Stream stream(RSG_MT19937);
+  double r[100];
+  EXPECT_EQ(_rsgdRngGamma(0, stream, 100, r, NAN, 0, 1), -3);
+  EXPECT_EQ(_rsgdRngBeta(0, stream, 100, r, 1e-300, 1e-300, 0, 1), -3);
 }
 
 TEST(Distributions, WordsOfRandomBits) {

@@ -38,6 +38,7 @@ TEST(ChiSquare, EndsAtTheLimits) {
   EXPECT_EQ(__rsgdChi2CDF(0, 3), 0);
   EXPECT_TRUE(std::isnan(__rsgdChi2CDF(3, nan)));
   EXPECT_EQ(__rsgdChi2PDF(3, 0), 0);
+  EXPECT_NEAR(__rsgdChi2PDF(4, 1e-200) / 0.25e-200, 1, 1e-12);
   EXPECT_EQ(__rsgdChi2ICDF(3, 0), 0);
   EXPECT_EQ(__rsgdChi2ICDF(3, 1), infinity);
   for (const double p : {-0.1, 1.1, nan}) EXPECT_TRUE(std::isnan(__rsgdChi2ICDF(3, p)));
