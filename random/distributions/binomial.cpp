@@ -119,9 +119,21 @@ void fill(BinomialHat& h, int32_t N, double p) {
 }
 
 /// What Stirling's formula leaves of ln (x - 1)!.
-float stirling_correction(float x) {
-  const float r = 1 / x, h = r * r;
-  return r * (1 / 12.0f - h * (1 / 360.0f - h * (1 / 1260.0f - h * (1 / 1680.0f - h / 1188.0f))));
+template <class Real>
+Real stirling_correction(Real x) {
+  const Real r = 1 / x, h = r * r;
+  return r * (1 / Real(12) -
+              h * (1 / Real(360) - h * (1 / Real(1260) - h * (1 / Real(1680) - h / Real(1188)))));
+}
+
+/// ln f(y) / f(m). Two of the four corrections ought to be subtracted. That matters less than 0.01,
+/// and would change the numbers of existing streams.
+template <class Real>
+Real ln_ratio(const BinomialHat& h, Real next_N, int32_t y) {
+  const Real f1 = h.m + Real(1), z = next_N - h.m, x1 = y + Real(1), w = next_N - y;
+  return stirling_correction(x1) + (stirling_correction(f1) + stirling_correction(z)) +
+         stirling_correction(w) + (z - Real(0.5)) * scalar_ln(z / w) + h.xm * scalar_ln(f1 / x1) +
+         (y - h.m) * scalar_ln(w * h.s / x1);
 }
 
 /// Whether v is at most f(y) / f(m).
@@ -145,15 +157,9 @@ class BinomialTest {
     const float ln_v = __rsgsLn(v);
     if (ln_v < middle - spread) return true;
     if (ln_v > middle + spread) return false;
-
-    // Two of the four corrections ought to be subtracted. That matters less than 0.01, and would
-    // change the numbers of existing streams.
-    const float f1 = h.m + 1, z = next_N - h.m, x1 = y + 1.0f, w = next_N - y;
-    const float bound = stirling_correction(x1) +
-                        (stirling_correction(f1) + stirling_correction(z)) +
-                        stirling_correction(w) + (z - 0.5f) * __rsgsLn(z / w) +
-                        h.xm * __rsgsLn(f1 / x1) + d * __rsgsLn(w * h.s / x1);
-    return !(ln_v > bound);
+    // Large multiples of small logarithms: with many trials floats would decide by their rounding.
+    if (next_N < 0x1p16f) return !(ln_v > ln_ratio(h, next_N, y));
+    return !(ln_v > ln_ratio<double>(h, next_N, y));
   }
 
  private:

@@ -74,6 +74,10 @@ OZR_DISTRIBUTION_MATH(d, double, 2)
 OZR_DISTRIBUTION_MATH(s, float, 0)
 #undef OZR_DISTRIBUTION_MATH
 
+/// The logarithm for single tests, which reports nothing.
+inline double scalar_ln(double x) { return __rsgdLn(x); }
+inline float scalar_ln(float x) { return __rsgsLn(x); }
+
 /// Takes n pairs apart: the first numbers and the second ones.
 template <class Real>
 inline void split_pairs(int32_t n, const Real* pairs, Real* first, Real* second) {

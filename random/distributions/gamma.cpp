@@ -15,9 +15,6 @@
 namespace ozr {
 namespace {
 
-double scalar_ln(double x) { return __rsgdLn(x); }
-float scalar_ln(float x) { return __rsgsLn(x); }
-
 int32_t exponential(rsgStreamState* stream, int32_t n, double* r) {
   return _rsgdRngExponential(0, stream, n, r, 0, 1);
 }

@@ -67,18 +67,20 @@ struct NegativeBinomialSetUp {
 };
 static_assert(sizeof(NegativeBinomialSetUp) == 1328 && sizeof(NegativeBinomialHat) == 660 - 16);
 
+/// Ratio f(k + 1) / f(k).
+double ratio(double a, double q, double k) { return (a + k) * q / (k + 1); }
+
 /// ln f(k) but for a constant, by Stirling's series. Only differences count; in floats they would
 /// drown. The last two terms ought to have the other signs, which matters less than 0.01 and would
 /// change the numbers of existing streams.
 double weight(double a, double q, double k) {
+  // Next to 0 the series would not do.
+  if (k < 8) return weight(a, q, k + 1) - __rsgdLn(ratio(a, q, k));
   const double n = a - 1 + k, g = 1 / k, h = 1 / n, g2 = g * g, h2 = h * h;
   return __rsgdLn(n / k * q) * (k + 0.5) + (a - 1) * __rsgdLn(n) +
          g * (1 / 12.0 - g2 * (1 / 360.0 - g2 * (1 / 1260.0))) -
          h * (1 / 12.0 + h2 * (1 / 360.0 + h2 * (1 / 1260.0)));
 }
-
-/// Ratio f(k + 1) / f(k).
-double ratio(double a, double q, double k) { return (a + k) * q / (k + 1); }
 
 void fill(NegativeBinomialTable& table, int32_t length, double a, double p) {
   const double q = 1 - p;
@@ -113,12 +115,17 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   // The rectangle goes from left + 1 to right. A trapezoid ends where the line through f at left or
   // right and one step further out reaches 0; on the left that is one more, too.
   const double deviation = square_root(peak / p + 0.25);
-  const double left = std::trunc(peak - 0.5 - deviation), right = std::ceil(peak - 0.5 + deviation);
+  const double right = std::ceil(peak - 0.5 + deviation);
   const double right_end = (right + 1) / (right + 1 - (a + right) * q) + right;
-  const double left_end = (a - 1 + left) * q / (left - (a - 1 + left) * q) + left + 1;
+  double left = std::trunc(peak - 0.5 - deviation);
+  double left_end = (a - 1 + left) * q / (left - (a - 1 + left) * q) + left + 1;
+  // With a up to about 2 the trapezoid would end below 0. There the rectangle begins at 0 and has
+  // nothing on its left.
+  const bool has_left_side = left >= 1 && left_end >= 1;
+  if (!has_left_side) left = -1, left_end = 1;
   const double last = std::trunc(right_end), first = std::trunc(left_end);
-  const double height_right = height(right), height_left = height(left);
-  const double height_last = height(last), height_first = height(first);
+  const double height_right = height(right), height_left = has_left_side ? height(left) : 0;
+  const double height_last = height(last), height_first = has_left_side ? height(first) : 0;
   // Next to the trapezoids' ends, on the side of the mode.
   const double inner_right = height_last / ratio(a, q, last - 1);
   const double inner_left = height_first * ratio(a, q, first);
@@ -156,13 +163,14 @@ void fill(NegativeBinomialHat& h, double a, double p) {
                      .shift = static_cast<float>(height * outer_end / signed_width)};
   };
   h.right_side = side(right_trapezoid, right_end, width_right, height_right, inner_right);
-  h.left_side = side(left_trapezoid, left_end, -width_left, height_left, inner_left);
   const auto tail = [&](int32_t part, double begin, double height, double ln_ratio) {
     return Tail{.inverse_ln_ratio = static_cast<float>(1 / ln_ratio),
                 .begin = static_cast<float>(begin),
                 .scale = static_cast<float>(height / (h.end[part] - h.end[part - 1]))};
   };
   h.right_tail = tail(right_exponential, right_end, tail_right, ln_right);
+  if (!has_left_side) return;
+  h.left_side = side(left_trapezoid, left_end, -width_left, height_left, inner_left);
   h.left_tail = tail(left_exponential, left_end, tail_left, ln_left);
 }
 

@@ -213,6 +213,7 @@ TEST(DistributionFits, Discrete) {
       binomial(2000, 0.3),
       binomial(2000, 0.7),
       binomial(1000000, 0.5),
+      binomial(20000000, 1e-5),
       hypergeometric(90, 30, 40),
       hypergeometric(90, 60, 40),
       hypergeometric(90, 30, 50),
@@ -224,6 +225,8 @@ TEST(DistributionFits, Discrete) {
       negative_binomial(0.5, 0.002),
       negative_binomial(500, 0.3),
       negative_binomial(3.5, 0.01),
+      negative_binomial(2.05, 0.01),
+      negative_binomial(1.1, 0.0005),
       negative_binomial(1e6, 0.5),
   };
   for (const double mean : {0.5, 3.0, 26.9, 27.0, 90.0, 150.0, 65000.0, 70000.0})
