@@ -142,7 +142,8 @@ class BinomialTest {
   BinomialTest(const BinomialHat& hat, int32_t N) : h(hat), next_N(static_cast<float>(N + 1.0)) {}
 
   bool operator()(int32_t y, float v) const {
-    const float d = y - h.m, k = std::fabs(d);
+    const auto d = static_cast<float>(y - double{h.m});
+    const float k = std::fabs(d);
     if (k <= 20 || k >= h.npq * 0.5f - 1) {
       const float a = next_N * h.s;
       const auto up = [&](int32_t i) { return a / (h.m + 1 + i) - h.s; };

@@ -198,17 +198,18 @@ int32_t by_rejection(const HypergeometricHat& h, const Population& p, rsgStreamS
     if (part != rectangle) Math::block(Math::ln, c.count, c.v, logarithm);
     for (int32_t i = 0; i < c.count; ++i) {
       const float u = c.u[i] * h.p3;
-      float x, height = c.v[i];  // of the point under the hat
+      float height = c.v[i];  // of the point under the hat
+      double x;
       switch (part) {
         case rectangle:
-          x = h.xl + u;
+          x = moved(h.xl, u);
           break;
         case left_tail:
-          x = logarithm[i] * h.inverse_left + h.xl;
+          x = moved(h.xl, logarithm[i] * h.inverse_left);
           height = h.rate_left * height * (u - h.p1);
           break;
         default:  // the right tail
-          x = h.xr - logarithm[i] * h.inverse_right;
+          x = moved(h.xr, -logarithm[i] * h.inverse_right);
           height = h.rate_right * height * (u - h.p2);
       }
       c.result[i] = truncate(x);

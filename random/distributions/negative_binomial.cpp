@@ -207,21 +207,23 @@ int32_t by_rejection(const NegativeBinomialHat& h, rsgStreamState* stream, int32
       Math::block(Math::ln, n, c.v, w);
     }
     for (int32_t i = 0; i < n; ++i) {
-      float x, v = c.v[i];  // the point under the hat
-      float below_f = -1;   // a height that f reaches there
+      double place;
+      float v = c.v[i];    // the height of the point under the hat
+      float below_f = -1;  // a height that f reaches there
       if (part == rectangle) {
-        x = c.u[i] * h.width + h.left;
+        place = moved(h.left, c.u[i] * h.width);
+        const auto x = static_cast<float>(place);
         below_f =
             x > h.M + 0.5f ? h.slope_right * x + h.shift_right : h.slope_left * x + h.shift_left;
       } else if (part <= left_trapezoid) {
-        x = side.zero - side.width * w[i];
+        place = moved(side.zero, -side.width * w[i]);
         v = w[i] * side.height * v;
-        below_f = x * side.slope + side.shift;
+        below_f = static_cast<float>(place) * side.slope + side.shift;
       } else {
-        x = w[i] * tail.inverse_ln_ratio + tail.begin;
+        place = moved(tail.begin, w[i] * tail.inverse_ln_ratio);
         v = (c.u[i] - h.end[part - 1]) * tail.scale * v;
       }
-      const int32_t y = truncate(x);
+      const int32_t y = truncate(place);
       c.result[i] = y;
       // In a tail, 0 stands for many small v at places far out, where f is much smaller still.
       const bool is_possible = y >= 0 && (part <= left_trapezoid || v > 0);

@@ -17,6 +17,13 @@ inline constexpr int32_t most_pairs = block_size / 2;
 /// So many pairs in a row are rejected only where the parameters leave nothing to be accepted.
 inline constexpr int32_t most_rejected = 1 << 22;
 
+/// A place under a discrete distribution and a distance from it. Far from 0 floats would leave out
+/// whole numbers.
+inline double moved(double place, float distance) {
+  const double sum = place + distance;
+  return sum < 0x1p16 ? static_cast<float>(sum) : sum;
+}
+
 /// The pairs of one part, in order, and what its test makes of them.
 template <class Real, class Result = Real>
 struct Candidates {

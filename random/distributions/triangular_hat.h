@@ -20,21 +20,22 @@ void place_candidates(const Hat& h, int part, Candidates<float, int32_t>& c) {
   if (part >= left_tail) Math::block(Math::ln, n, c.v, ln_v);
   for (int32_t i = 0; i < n; ++i) {
     const float u = c.u[i] * h.p4;
-    float x, &v = c.v[i];
+    float& v = c.v[i];
+    double x;
     switch (part) {
       case triangle:
-        x = h.xm - h.p1 * v + u;
+        x = moved(moved(h.xm, -h.p1 * v), u);
         break;
       case parallelogram:
-        x = (u - h.p1) * h.inverse_c + h.xl;
-        v = h.c * v + 1 - std::fabs(h.xm - x) * h.inverse_p1;
+        x = moved(h.xl, (u - h.p1) * h.inverse_c);
+        v = h.c * v + 1 - std::fabs(static_cast<float>(h.xm - x)) * h.inverse_p1;
         break;
       case left_tail:
-        x = ln_v[i] * h.inverse_left + h.xl;
+        x = moved(h.xl, ln_v[i] * h.inverse_left);
         v = (u - h.p2) * v * h.rate_left;
         break;
       default:  // the right tail
-        x = h.xr - ln_v[i] * h.inverse_right;
+        x = moved(h.xr, -ln_v[i] * h.inverse_right);
         v = (u - h.p3) * v * h.rate_right;
     }
     c.result[i] = truncate(x);

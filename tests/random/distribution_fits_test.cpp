@@ -234,7 +234,8 @@ TEST(DistributionFits, Discrete) {
   for (const Discrete& c : cases) EXPECT_LT(surplus_of_chi_square(c), 4) << c.name;
 }
 
-/// Means far above the resolution of floats must neither narrow nor widen the distribution.
+/// Means far above the resolution of floats must neither narrow nor widen the distribution, nor
+/// leave out numbers.
 TEST(DistributionFits, VarianceOfLargeNumbers) {
   struct Case {
     Discrete distribution;
@@ -250,13 +251,15 @@ TEST(DistributionFits, VarianceOfLargeNumbers) {
     constexpr int32_t n = 1000000;
     std::vector<int32_t> r(n);
     EXPECT_EQ(c.distribution.draw(Stream(RSG_MT19937, {3}), n, r.data()), 0);
-    double sum = 0, squares = 0;
+    double sum = 0, squares = 0, odd = 0;
     for (const int32_t x : r) {
+      odd += x % 2;
       sum += x - c.mean;
       squares += (x - c.mean) * (x - c.mean);
     }
     EXPECT_NEAR(sum / n / std::sqrt(c.variance), 0, 0.004) << c.distribution.name;
     EXPECT_NEAR(squares / n / c.variance, 1, 0.005) << c.distribution.name;
+    EXPECT_NEAR(odd / n, 0.5, 0.002) << c.distribution.name;
   }
 }
 
