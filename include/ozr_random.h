@@ -187,7 +187,8 @@ OZR_EXPORT double __rsgdSqrt(double x);
 
 /* Distributions: n numbers into r, drawn from the stream. The method selects one of several ways
  * where there are several; in it, RSG_METHOD_CLAMP keeps uniform numbers within the closed
- * interval. */
+ * interval. The status is -3 for an unknown method, and where the parameters leave nothing to be
+ * delivered. */
 enum { RSG_METHOD_CLAMP = 0x40000000 };
 
 #define OZR_DISTRIBUTION(P, T, NAME, ...)                                                        \

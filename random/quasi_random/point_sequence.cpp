@@ -53,6 +53,7 @@ int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_
 int32_t skip(const PointSequence& sequence, uint64_t numbers) {
   PointState& state = *sequence.state;
   const auto dimension = static_cast<uint32_t>(state.Dimension);
+  if (dimension == 0) return -1003;
   const uint64_t whole = numbers / dimension;
   if (whole >= last_point || state.Count + whole >= last_point) return -1003;
   if (numbers < state.Remaining) {
@@ -71,9 +72,11 @@ int32_t skip(const PointSequence& sequence, uint64_t numbers) {
   return 0;
 }
 
-/// Points and numbers are counted alike, so that no coordinate of the last point is ever needed.
+/// Points and numbers are counted alike, so that no coordinate of the last point is ever needed. A
+/// stream whose creation failed has no dimension, and no numbers.
 bool reaches(const PointSequence& sequence, int32_t n) {
-  return int64_t{sequence.state->Count} + n <= last_point;
+  const PointState& state = *sequence.state;
+  return state.Dimension > 0 && int64_t{state.Count} + n <= last_point;
 }
 
 /// The next n coordinates. The end of a request may lie within a point.

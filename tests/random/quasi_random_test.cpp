@@ -224,6 +224,9 @@ TEST(QuasiRandom, ChecksDataOfTheCaller) {
     EXPECT_EQ(dimension, c.dimension);
     const bool in_chunks = __rsgSearchChunk(stream, c.id == RSG_SOBOL ? 13 : 10) != nullptr;
     EXPECT_EQ(in_chunks, c.in_chunks);
+    double r;
+    EXPECT_EQ(_rsgdRngUniform(0, stream, 1, &r, 0, 1), dimension > 0 ? 0 : -1012);
+    EXPECT_EQ(__rsgSkipAheadStream(stream, 1), dimension > 0 ? 0 : -1003);
   }
   // The caller's polynomials and values give the built-in sequence when they are the built-in ones.
   EXPECT_EQ(draw(Stream(RSG_SOBOL, {3, 1, 3, 3, 7, 2, 1, 0, 1, 1}), 90),
