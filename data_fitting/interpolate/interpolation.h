@@ -87,12 +87,13 @@ void store_results(const SiteGroup<T>& group, int64_t f, int64_t slot, Compute c
 /// The breakpoint on which a site lies, or -1. On a uniform partition it may miss it by rounding.
 template <class T>
 int64_t matching_breakpoint(const Interpolation<T>& in, int64_t cell, T s) {
-  if (cell == 0) return -1;
   const int64_t k = cell - 1;
   if (!in.task.uniform) {
-    if (s == in.task.x[k]) return k;
+    // Searches that go on from a guess may leave a site on a breakpoint in the cell before it.
+    if (k >= 0 && s == in.task.x[k]) return k;
     return cell < in.task.nx && s == in.task.x[cell] ? cell : -1;
   }
+  if (cell == 0) return -1;
   constexpr T tolerance = sizeof(T) == sizeof(double) ? T(0x1p-40) : T(0x1p-12);
   const auto distance = [&](T i) {
     const T d = s - i * in.task.step - in.task.x[0];

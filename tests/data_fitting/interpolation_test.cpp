@@ -131,6 +131,10 @@ TYPED_TEST(Interpolation, StepsAndLookUp) {
   table.orders = {0, 1};
   table({1, 2});
   EXPECT_EQ(table.status, DF_VALUE_ONLY);
+
+  Request<T> listed({0, 1, 3}, 0, DF_LOOK_UP, {0}, {1, 2, 3});
+  listed.search = [](const int64_t*, const void*, int64_t*, uint32_t*, void*) { return 0; };
+  EXPECT_EQ(listed({0, 3}), (Numbers{1, 3}));
 }
 
 /// Two functions over a few hundred irregular cells, at sites inside and outside.
