@@ -468,6 +468,22 @@ TEST(Arithmetic, FlushedPartsAreZeros) {
   _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
+/// The low halves of the smallest normal parts are subnormal.
+TEST(Arithmetic, FlushingSparesNormalParts) {
+  const double small = 0x1.123456789ABCDp-1020;
+  const ozrComplexDouble a = {small, small}, shift = {0x1p100, 0}, one = {1, 1};
+  ozrComplexDouble product, quotient;
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  _efnzMul(1, &a, &shift, &product);
+  _efnSetMode(mode | EFN_FLUSH_OFF);
+  EXPECT_EQ(product.re, small * 0x1p100);
+  // Quotients run under the caller's register.
+  _mm_setcsr(0x9FC0);
+  _efnzDiv(1, &one, &a, &quotient);
+  _mm_setcsr(0x1F80);
+  EXPECT_EQ(quotient.re, 1 / small);
+}
+
 std::vector<int32_t> reported;
 
 TEST(Arithmetic, CallbacksReplaceOverflownSums) {

@@ -78,6 +78,15 @@ TEST(Special, InverseAccuracy) {
   check_inverse<float>(FLOAT_LEVELS(CdfNormInv), {1e-30, 1}, normal, normal_slope, floats);
 }
 
+/// Next to the smallest normal numbers nothing may get lost when the mode flushes smaller ones.
+TEST(Special, LeastArgumentsWithFlushing) {
+  const Range least = {3e-308, 1e-290};
+  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  check_accuracy(AccuracyRow<double>{DOUBLE_LEVELS(Erf), quad(erfq), {least}, {2.5, 0.72, 1e-10}});
+  check_inverse<double>(DOUBLE_LEVELS(ErfInv), least, erfq, erf_slope, {3, 0.53, 1e-8});
+  _efnSetMode(mode | EFN_FLUSH_OFF);
+}
+
 constexpr double infinity = std::numeric_limits<double>::infinity(), tiny = 5e-324;
 constexpr int domain = EFN_STATUS_ERRDOM, pole = EFN_STATUS_SING, overflow = EFN_STATUS_OVERFLOW,
               underflow = EFN_STATUS_UNDERFLOW;

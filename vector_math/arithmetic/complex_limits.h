@@ -45,14 +45,14 @@ struct InDoubles {
   }
 };
 
-/// a b + c d and its rounding error.
+/// a b + c d and its rounding error. The low halves are 80-bit numbers too: the SSE unit may flush
+/// them.
 inline TwoPart<Extended> sum_of_products(double a, double b, double c, double d) {
   const auto product = [](double x, double y) {
-    const auto [xh, xl] = halve(x);
-    const auto [yh, yl] = halve(y);
+    const Extended xh = halve(x).high, xl = x - xh;
+    const Extended yh = halve(y).high, yl = y - yh;
     const Extended p = Extended{x} * y;
-    return TwoPart<Extended>{
-        p, ((Extended{xh} * yh - p) + Extended{xh} * yl + Extended{xl} * yh) + Extended{xl} * yl};
+    return TwoPart<Extended>{p, ((xh * yh - p) + xh * yl + xl * yh) + xl * yl};
   };
   const TwoPart<Extended> first = product(a, b), second = product(c, d);
   const TwoPart<Extended> sum = exact_sum(first.high, second.high);

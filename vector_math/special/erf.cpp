@@ -64,7 +64,8 @@ struct Low {
   }
 };
 
-/// Below 1/32 by the series at 0, the leading term apart: x + x (2/sqrt(pi) - 1 - ...).
+/// Below 1/32 by the series at 0, the leading term apart: x + x (2/sqrt(pi) - 1 - ...). Scaled, or
+/// the second term of the least arguments would be flushed.
 struct High {
   template <class V>
   static void ordinary(V x, V& r) {
@@ -72,11 +73,11 @@ struct High {
     const auto [value, value_low, slope, u, d, dd] = node_near(ax);
     const V step = slope * d;
     const V far = (series(u, dd) * step + value_low + step) + value;
-    const V z = ax * ax;
-    const V near =
-        ax + ax * (0.1283791670955126 + z * horner(z, 0.005223977625442188, -0.026866170645131252,
-                                                   0.11283791670955126, -0.3761263890318375));
-    r = with_sign_of(x, select<V>(ax < 0.03125, near, far));
+    const V z = ax * ax, scaled = ax * 0x1p32;
+    const V near = scaled + scaled * (0.1283791670955126 +
+                                      z * horner(z, 0.005223977625442188, -0.026866170645131252,
+                                                 0.11283791670955126, -0.3761263890318375));
+    r = with_sign_of(x, select<V>(ax < 0.03125, near * 0x1p-32, far));
   }
 };
 

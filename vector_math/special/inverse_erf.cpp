@@ -152,8 +152,12 @@ template <class Function>
 struct HighDouble : Inverse<Function, double> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    const auto [factor, y] = Function::split(x);
+    auto [factor, y] = Function::split(x);
+    // The low parts of the least arguments would be subnormal.
+    constexpr bool scaled = Function::low < 0;
+    if constexpr (scaled) factor.high *= 0x1p200;
     r = value_of(factor * value_in_parts<13>(place_of<Function>(y)));
+    if constexpr (scaled) r *= 0x1p-200;
     r = with_sign_of(factor.high, r);  // of a zero too
     return unfinished<Function>(x);
   }
