@@ -108,14 +108,16 @@ ProcessorLibrary load_processor_library() {
   };
   const char* const plain_name = type_libraries[0];
   const char* name = type >= 1 ? type_libraries[type] : plain_name;
+  // A type that the environment asks for has no substitute.
+  const bool plain_serves = type >= 1 && asked == no_type;
   platform::Module* module = load(name);
-  if (module == nullptr && type >= 1 && asked < 1) {
+  if (module == nullptr && plain_serves) {
     module = load(plain_name);
     if (module != nullptr) name = plain_name;
   }
   if (module == nullptr) {
     print_message(0);
-    if (type >= 1 && asked == no_type) end_with_message(cannot_load_either, name, plain_name);
+    if (plain_serves) end_with_message(cannot_load_either, name, plain_name);
     end_with_message(cannot_load, name);
   }
 

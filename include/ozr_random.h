@@ -186,9 +186,12 @@ OZR_EXPORT float __rsgsLn(float x);
 OZR_EXPORT double __rsgdSqrt(double x);
 
 /* Distributions: n numbers into r, drawn from the stream. The method selects one of several ways
- * where there are several; in it, RSG_METHOD_CLAMP keeps uniform numbers within the closed
- * interval. The status is -3 for an unknown method, and where the parameters leave nothing to be
- * delivered. */
+ * where there are several:
+ *   Gaussian, GaussianMV  0: one number of each Box-Muller pair, 1: both, 2: inversion
+ *   Lognormal             0: both numbers of each Box-Muller pair, 1: inversion
+ *   Poisson               0: exact, 1: each from a normal number
+ * In it, RSG_METHOD_CLAMP keeps uniform numbers within the closed interval. The status is -3 for an
+ * unknown method, and where the parameters leave nothing to be delivered. */
 enum { RSG_METHOD_CLAMP = 0x40000000 };
 
 #define OZR_DISTRIBUTION(P, T, NAME, ...)                                                        \

@@ -57,7 +57,9 @@ typedef void* rsgSSResult;
   PARAMETER(Result, 21, COR, cor, -4019)                                             \
   PARAMETER(Integers, 75, CROSS_PRODUCT_STORAGE, cross_product_storage, -4044)       \
   PARAMETER(Result, 74, CROSS_PRODUCT, cross_product, -4081)                         \
+  /* of each observation, from 0 on */                                               \
   PARAMETER(Integers, 28, GROUP_INDICES, group_indices, -4038)                       \
+  /* a flag for each group: 1 asks for its mean and covariance */                    \
   PARAMETER(Integers, 32, REQUESTED_GROUPS, requested_groups, -4038)                 \
   PARAMETER(Result, 33, GROUP_MEANS, group_means, -4037)                             \
   PARAMETER(Result, 35, GROUP_COVS, group_covs, -4036)                               \
@@ -221,7 +223,7 @@ typedef uint64_t rsgSSEstimateMask;
 typedef uint64_t rsgSSMethod;
 enum {
   RSG_SS_FAST = 0x1,     /* moments from sums of powers: wants means that are not far from 0 */
-  RSG_SS_ONE_PASS = 0x2, /* moments carried along with the mean: exact for every offset */
+  RSG_SS_ONE_PASS = 0x2, /* moments carried along with the mean, which may lie anywhere */
   RSG_SS_PARAMETRIZE_COR = 0x4,
   RSG_SS_ROBUST_COV = 0x8,
   RSG_SS_IMPUTE = 0x10,
@@ -328,7 +330,11 @@ OZR_DECLARE_STATISTICS(s, float)
   /* Replaces missing values by random numbers that fit the others, and estimates mean and      \
    * covariance of the whole. The parameters are the largest number of iterations of the        \
    * first estimate, the number of iterations for each copy of the missing values, the          \
-   * accuracy of the first estimate, the number of copies, and the number of missing values. */ \
+   * accuracy of the first estimate, the number of copies, and the number of missing values.    \
+   * Simulated values are those of one copy after another. An estimate is the p means, then the \
+   * covariances packed by rows; there is one for every iteration of every copy. The prior is   \
+   * the means, the number of observations that they count for, the degrees of freedom and the  \
+   * scale matrix of the covariance, packed by rows. */                                         \
   OZR_EXPORT rsgSSRoutine _rsg##P##SSMissingValues;
 
 OZR_DECLARE_ROBUST_STATISTICS(d)

@@ -17,7 +17,8 @@
 /* ---- Control: the mode word, the status and the error callback of the calling thread ---- */
 
 enum {
-  /* Accuracy, of the kernels that a dispatcher selects. */
+  /* Accuracy. The entries have theirs in their names and ignore this: it is for programs that take
+   * kernels out of the tables, by the slot that ozr_efn_kernel_GetTTableIndex answers. */
   EFN_LA = 0x1,
   EFN_HA = 0x2,
   EFN_EP = 0x3,
@@ -59,6 +60,9 @@ typedef struct efnErrorContext {
 /* A nonzero answer ends the report at once; zero lets it go on and stores the record's results. */
 typedef int32_t efnErrorCallBack(efnErrorContext* context);
 
+/* Setters return what was set before. Of a mode, only the fields that are not 0 are set: accuracy,
+ * errors and subnormal numbers. SetInterfInputVectorPointer returns its argument: from then on
+ * reports count elements from that address on; after null, from the first one of the call again. */
 #define OZR_DECLARE_CONTROL(PREFIX)                                                  \
   OZR_EXPORT uint32_t PREFIX##GetMode(void);                                         \
   OZR_EXPORT uint32_t PREFIX##SetMode(uint32_t mode);                                \

@@ -1,5 +1,4 @@
 // The words of the basic generator, and words whose bits are all random.
-#include <cstring>
 #include <iterator>
 
 #include "random/distributions/frame.h"

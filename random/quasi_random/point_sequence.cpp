@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <iterator>
 
-#include "random/scaling.h"
+#include "random/streams/generators/generator.h"
 
 namespace ozr {
 namespace {
@@ -121,9 +120,7 @@ int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
   if (method == 1) return select_dimension(sequence, n, params[0]);
   if (method != 2) return -2;
   if (n < 1) return -1003;
-  uint64_t numbers;
-  std::memcpy(&numbers, params, sizeof numbers);
-  return skip(sequence, numbers);
+  return skip(sequence, skipped_numbers(params));
 }
 
 int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r) {

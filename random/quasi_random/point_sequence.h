@@ -20,7 +20,7 @@ namespace ozr {
 struct PointState {
   rsgStreamState stream;
   uint32_t Count;             // the number of the current point
-  int32_t Dimension;          //
+  int32_t Dimension;          // how many coordinates a point has
   int32_t SelectedDimension;  // the only one that is delivered, or -1 for all
   uint32_t Remaining;         // coordinates of the current point still to come, unless it is whole
 };

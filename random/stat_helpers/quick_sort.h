@@ -63,7 +63,7 @@ std::pair<Range, Range> split(Elements e, int64_t l, int64_t r) {
 
 template <class Elements>
 void quick_sort(Elements e, int64_t n) {
-  Range pending[64];  // the larger parts: each is at most half of the one before
+  Range pending[64];  // the larger parts: at most half of the range goes on each time
   int count = 0;
   Range range{0, n - 1};
   for (;;) {

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cmath>
-#include <limits>
 
 #include "vector_math/control/two_part.h"
 #include "vector_math/scalar/extended.h"
@@ -30,8 +29,7 @@ bool all_finite(Real re, Real im) {
 /// Where a part is infinite or undefined.
 template <class V>
 MaskOf<V> any_not_finite(V re, V im) {
-  constexpr RealOf<V> infinity = std::numeric_limits<RealOf<V>>::infinity();
-  return magnitude_from(re, infinity) | magnitude_from(im, infinity);
+  return magnitude_from(re, infinity<RealOf<V>>) | magnitude_from(im, infinity<RealOf<V>>);
 }
 
 /// A formula of two complex numbers for floats: in doubles, where its products are exact.

@@ -53,7 +53,7 @@ template <class Operation, bool reporting, class Element>
 #pragma GCC unroll 4
     for (int k = 0; k < packs; ++k) {
       value[k] = Operation::of(load<V>(x + k * lanes_of<V>), load<V>(y + k * lanes_of<V>));
-      // An exponent of ones only carries into the sign.
+      // Only an exponent whose bits are all set carries into the sign.
       constexpr BitsOf<Real> exponent = bits(infinity<Real>), one = exponent & -exponent;
       if (reporting) suspect |= (bits(value[k]) & exponent) + one;
     }

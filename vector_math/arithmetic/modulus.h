@@ -27,11 +27,8 @@ inline TwoPart<V> modulus_in_parts(V x, V y, V& s) {
   const V ax = magnitude(x), ay = magnitude(y);
   const TwoPart<V> far = exact_square(larger(ax, ay)), near = exact_square(smaller(ay, ax));
   const auto [high, low] = ordered_sum(far.high, near.high);
-  const V root = square_root(s = high);
-  const auto [root_high, root_low] = halve(root);
-  const V rest = ((high - root_high * root_high) - root_low * (root + root_high)) +
-                 (low + (far.low + near.low));
-  return {root, rest * half_inverse(root)};
+  s = high;
+  return root_in_parts<V>({high, low + (far.low + near.low)});
 }
 
 /// For any two numbers. An infinite one counts more than a NaN.

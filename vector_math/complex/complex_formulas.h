@@ -19,10 +19,6 @@ template <class Wide>
 struct WidePair {
   Wide re, im;
 };
-template <class Wide>
-struct HyperbolicPair {
-  Wide sinh, cosh;
-};
 
 struct ExtendedNumbers {
   using Wide = Extended;
@@ -30,10 +26,7 @@ struct ExtendedNumbers {
 
   static Wide exp(double x) { return extended_exp(x); }
   static ExtendedPair sine_cosine(double x) { return extended_sine_cosine(x); }
-  static HyperbolicPair<Wide> sinh_cosh(double x) {
-    const auto [sinh, cosh] = extended_sinh_cosh(x);
-    return {sinh, cosh};
-  }
+  static HyperbolicPair<Wide> sinh_cosh(double x) { return extended_sinh_cosh(x); }
   static Wide inverse(Wide x) { return 1 / x; }
   static double rounded_product(Wide a, Wide b) { return static_cast<double>(a * b); }
 
@@ -114,13 +107,7 @@ struct PairNumbers {
     return {s.high, s.low + 2.0 * x.high * x.low};
   }
   static Wide sum(V a, V b) { return exact_sum(a, b); }
-  /// The rounded root and what its square leaves over.
-  static Wide root(Wide x) {
-    const V s = square_root(x.high);
-    const auto [high, low] = halve(s);
-    const V rest = ((x.high - high * high) - low * (s + high)) + x.low;
-    return {s, rest * half_inverse(s)};
-  }
+  static Wide root(Wide x) { return root_in_parts(x); }
   static Wide quotient(Wide a, Wide b) { return a / b; }
   static Wide select(MaskOf<V> mask, Wide yes, Wide no) {
     return {ozr::select(mask, yes.high, no.high), ozr::select(mask, yes.low, no.low)};

@@ -1,7 +1,5 @@
 #include "vector_math/complex/complex_functions.h"
 
-#include <limits>
-
 #include "vector_math/complex/complex_formulas.h"
 
 namespace ozr {

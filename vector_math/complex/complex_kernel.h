@@ -17,7 +17,6 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/control/packs.h"
-#include "vector_math/control/report.h"
 
 namespace ozr {
 

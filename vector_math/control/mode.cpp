@@ -1,7 +1,7 @@
 // The mode word of the calling thread, its defaults from the environment, and the exported control
 // entries, each of which has two names.
-#include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "platform/platform.h"
 #include "vector_math/control/thread_state.h"
@@ -27,7 +27,7 @@ constexpr Keyword mode_keywords[] = {
     {"EP", EFN_EP},
     {"DEFAULT_PRECISION", 0},
     {"FLOAT_CONSISTENT", 0x10},
-    {"DOUBLE_CONSISTEN", 0x20},
+    {"DOUBLE_CONSISTEN", 0x20},  // it has no T at its end
     {"RESTORE", 0x30},
     {"ERRMODE_IGNORE", EFN_ERRMODE_IGNORE},
     {"ERRMODE_ERRNO", EFN_ERRMODE_ERRNO},
@@ -56,13 +56,6 @@ int32_t slot_of(uint32_t mode) {
   const uint32_t accuracy = mode & accuracy_field;
   // A word without a usable accuracy must not lead past the three slots.
   return accuracy >= EFN_LA && accuracy <= EFN_EP ? static_cast<int32_t>(accuracy) - 1 : EFN_HA - 1;
-}
-
-template <class T>
-T exchange(T& place, T value) {
-  const T previous = place;
-  place = value;
-  return previous;
 }
 
 }  // namespace
@@ -100,7 +93,7 @@ uint32_t _efnSetMode(uint32_t mode) {
 }
 
 int32_t _efnGetErrStatus() { return thread_state().status; }
-int32_t _efnSetErrStatus(int32_t status) { return ozr::exchange(thread_state().status, status); }
+int32_t _efnSetErrStatus(int32_t status) { return std::exchange(thread_state().status, status); }
 int32_t _efnClearErrStatus() { return _efnSetErrStatus(EFN_STATUS_OK); }
 
 efnErrorCallBack* _efnGetErrorCallBack() { return thread_state().callback; }
@@ -113,7 +106,7 @@ efnErrorCallBack* _efnSetErrorCallBack(efnErrorCallBack* callback) {
   } else {
     word &= ~uint32_t{EFN_ERRMODE_CALLBACK};
   }
-  return ozr::exchange(state.callback, callback);
+  return std::exchange(state.callback, callback);
 }
 
 efnErrorCallBack* _efnClearErrorCallBack() { return _efnSetErrorCallBack(nullptr); }

@@ -289,7 +289,7 @@ inline MaskOf<V> test_tops(Test test, V x, Packs... more) {
   }
 }
 
-/// In how many of the comparisons left < right the tops agree, for the lanes of pairs of packs.
+/// How many of the packs `left` have a lower top than `right`, for each lane.
 template <class V, class... Packs>
 inline BitsOf<V> count_tops_below(V right, Packs... left) {
   if constexpr (lanes_of<V> == 1) {

@@ -64,7 +64,8 @@ const StatusRow& row_of(int32_t status) {
   return unknown_status;
 }
 
-/// The first of the message rows that give the values: one row for each argument and result.
+/// One message for each argument and result. A second one that is 0 or repeats the first counts as
+/// missing: functions of one pass it twice.
 void print_values(const efnErrorContext& context) {
   const bool one_argument = context.a1 == context.a2 || context.a2 == 0;
   const bool one_result = context.r1 == context.r2 || context.r2 == 0;

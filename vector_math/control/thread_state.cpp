@@ -23,21 +23,18 @@ std::mutex making;
 // Saves the way through the slot. Cleared when the thread's block goes.
 [[gnu::tls_model("initial-exec")]] constinit thread_local ThreadState* cached = nullptr;
 
+/// Called at the end of a thread too, whose slot is empty by then: code that runs later on the
+/// thread gets a new block.
 void release_block(void* block) {
   if (block != nullptr) services.free(heap, block);
   cached = nullptr;
-}
-
-void on_thread_end(void* block) {
-  // The slot is empty by now; code that runs later on this thread gets a new block.
-  release_block(block);
 }
 
 bool make_slot() {
   const std::lock_guard guard(making);
   if (slot != no_slot) return true;
   platform::ThreadSlot made;
-  if (!services.allocate_slot(made, on_thread_end)) return false;
+  if (!services.allocate_slot(made, release_block)) return false;
   slot = made;
   return true;
 }

@@ -100,4 +100,13 @@ inline V half_inverse(V s) {
   return y * (1.0 - 0.5 * (s * y));
 }
 
+/// The rounded root, and what its square leaves over.
+template <class V>
+inline TwoPart<V> root_in_parts(TwoPart<V> x) {
+  const V s = square_root(x.high);
+  const auto [high, low] = halve(s);
+  const V rest = ((x.high - high * high) - low * (s + high)) + x.low;
+  return {s, rest * half_inverse(s)};
+}
+
 }  // namespace ozr

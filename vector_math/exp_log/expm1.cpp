@@ -70,7 +70,7 @@ struct Expm1Fast {
     const auto [t, k] = reduce<split>(x);
     const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | power_of_two_bits<V>(k >> 7));
     const V p = (c3 * t + c2) * (t * t) + t;
-    return s * p + (s + -1.0);
+    return s * p + (s - 1.0);
   }
 };
 
@@ -93,8 +93,8 @@ struct Expm1Low {
     const auto [high, low] = look_up<V>(exp2_split_128, k & 127);
     const V power = from_bits<V>(power_of_two_bits<V>(k >> 7));
     const V p = DoubleSplit::tail(t) + t;
-    const V s_minus_1 = (high * power + -1.0) + low * power;
-    return (s_minus_1 - -1.0) * p + s_minus_1;
+    const V s_minus_1 = (high * power - 1.0) + low * power;
+    return (s_minus_1 + 1.0) * p + s_minus_1;
   }
 };
 
@@ -139,7 +139,7 @@ struct FloatExpm1Fast {
     const auto [t, k] = reduce<split>(x);
     const V s = from_bits<V>(look_up<V>(exp2_fraction_32f, k & 31) | power_of_two_bits<V>(k >> 5));
     const V p = (t * t) * 0.5000008940696716f + t;
-    return s * p + (-1.0f + s);
+    return s * p + (s - 1.0f);
   }
   static float large(float x) {
     constexpr Reduction<float> split = {0, 0.693145751953125f, 1.428606765330187e-06f};

@@ -130,19 +130,24 @@ inline Extended extended_sine_pi(double f) {
   return sine_cosine_beyond(count, rest * pi_low + rest * pi_high).sine;
 }
 
-/// sinh x and cosh x for |x| up to 1500.
-[[gnu::always_inline]] inline ExtendedPair extended_sinh_cosh(double x) {
+template <class Wide>
+struct HyperbolicPair {
+  Wide sinh, cosh;
+};
+
+/// For |x| up to 1500.
+[[gnu::always_inline]] inline HyperbolicPair<Extended> extended_sinh_cosh(double x) {
   const Extended e = extended_exp(x), inverse = 1 / e;
-  Extended sine = (e - inverse) * 0.5;
+  Extended sinh = (e - inverse) * 0.5;
   if (magnitude(x) < 0.5) {
     constexpr double sixth_low = 0x1.5555555555555p-57;
     const Extended wide = x, z = wide * wide;
     const Extended p =
         series(z, one_over(355687428096000.0), one_over(1307674368000.0), one_over(6227020800.0),
                one_over(39916800.0), one_over(362880.0), one_over(5040.0), one_over(120.0));
-    sine = wide + wide * (z * ((p * z + sixth_low) + one_over(6.0)));
+    sinh = wide + wide * (z * ((p * z + sixth_low) + one_over(6.0)));
   }
-  return {sine, (e + inverse) * 0.5};
+  return {sinh, (e + inverse) * 0.5};
 }
 
 /// How the angle of (|x|, |y|) below pi/4 goes into the angle of (x, y): offset + sign angle, by

@@ -75,17 +75,15 @@ struct History {
   /// Makes the elements i and i + 1 of the next 16.
   template <const Recurrence& r>
   Wide2 renew(int i) {
-    const auto two = [this](int k) { return load<Wide2>(v + k); };
+    const auto two = [this](int k) {
+      Wide2 x;
+      std::memcpy(&x, v + k, sizeof x);
+      return x;
+    };
     const Wide2 next = combine<r>(two(i), two(i + 1), two(i + 2));
     std::memcpy(v + i, &next, sizeof next);
     if (i == 0) std::memcpy(v + 16, &next, sizeof next);
     return next;
-  }
-  template <class V>
-  static V load(const uint64_t* from) {
-    V x;
-    std::memcpy(&x, from, sizeof x);
-    return x;
   }
 };
 
