@@ -13,7 +13,7 @@ namespace ozr {
 /// Next to an infinite part only infinite parts count: they become 1, the others 0, with their
 /// signs.
 template <class Real>
-Real box(Real part) {
+Real only_infinite(Real part) {
   return std::copysign(is_infinite(part) ? Real{1} : Real{0}, part);
 }
 

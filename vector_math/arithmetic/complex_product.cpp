@@ -38,8 +38,8 @@ struct FastProduct {
 /// With an infinite or undefined part.
 template <class Real>
 void product_without_value(Real a, Real b, Real c, Real d, Real& re, Real& im) {
-  if (any_infinite(a, b)) a = box(a), b = box(b);
-  if (any_infinite(c, d)) c = box(c), d = box(d);
+  if (any_infinite(a, b)) a = only_infinite(a), b = only_infinite(b);
+  if (any_infinite(c, d)) c = only_infinite(c), d = only_infinite(d);
   FastProduct::ordinary(a, b, c, d, re, im);
   re *= infinity<Real>, im *= infinity<Real>;
 }

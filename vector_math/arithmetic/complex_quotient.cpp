@@ -37,10 +37,10 @@ void quotient_without_value(Real x, Real y, Real u, Real v, Real& re, Real& im) 
     const Real inverse = std::copysign(infinity<Real>, u);
     re = x * inverse, im = y * inverse;
   } else if (any_infinite(u, v) && all_finite(x, y)) {
-    u = box(u), v = box(v);
+    u = only_infinite(u), v = only_infinite(v);
     re = std::copysign(Real{0}, x * u + y * v), im = std::copysign(Real{0}, y * u - x * v);
   } else if (any_infinite(x, y) && all_finite(u, v)) {
-    x = box(x), y = box(y);
+    x = only_infinite(x), y = only_infinite(y);
     re = (x * u + y * v) * infinity<Real>, im = (y * u - x * v) * infinity<Real>;
   } else {
     re = im = (x - x) + (y - y) + (u - u) + (v - v);

@@ -129,7 +129,7 @@ inline Pair<V> look_up(const RealOf<V> (*table)[2], BitsOf<V> index) {
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
   } else {
     const RealOf<V>*a = table[index[0]], *b = table[index[1]], *c = table[index[2]],
-                   *d = table[index[3]];
+          *d = table[index[3]];
     return {V{a[0], b[0], c[0], d[0]}, V{a[1], b[1], c[1], d[1]}};
   }
 }

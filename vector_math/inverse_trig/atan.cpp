@@ -14,8 +14,6 @@
 //     2^-28.6 at -0x1.3958d86816f4p-3
 //   sAtan: low 3.2 at 0x1.037p+0, high 0.89 at -0x1.671786p+0, fastest 2^-12.4 at
 //     -0x1.10019p+0
-#include <initializer_list>
-
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/inverse_trig/arc_tangent.h"

@@ -16,8 +16,6 @@
 //     0x1.0310a1a2ec8a3p+66-0x1.c14bc74b00eb1p+26i
 //   cArg: low 2.9 at 0x1.8eec8cp+33-0x1.9484dcp+32i, high 0.76 at
 //     -0x1.00497ap+1-0x1.960bbcp+1i, fastest 2^-12.1 at 0x1.4bc8c6p+1-0x1.5e5f76p-10i
-#include <initializer_list>
-
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/inverse_trig/arc_tangent.h"
