@@ -108,29 +108,33 @@ int32_t atkinson(rsgStreamState* stream, int32_t n, Real* r, Real s1, Real s2) {
   return Switch<Real>{s1, s2, t, left, 0, ln_t}.run(stream, n, r);
 }
 
-template <class Real>
-int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
-  using Math = VectorMath<Real>;
-  const Real sum = p + q;
-  const Real b = accurate(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
-  const Real g = 1 / b + p;
-  const Real level = sum * accurate(Math::ln, sum) - Real(1.3862943611198906);  // ln 4
+/// The numbers are computed as Inner. Large multiples of logarithms cancel out in the test, so for
+/// large shapes floats would decide by their rounding.
+template <class Inner, class Real>
+int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Inner p, Inner q) {
+  using Math = VectorMath<Inner>;
+  const Inner sum = p + q;
+  const Inner b = accurate(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
+  const Inner g = 1 / b + p;
+  const Inner level = sum * accurate(Math::ln, sum) - Inner(1.3862943611198906);  // ln 4
 
   const auto test = [=](Candidates<Real>& c) {
     const int32_t k = c.count;
-    Real w[most_pairs], y[most_pairs];
-    transform(k, c.u, w, [](auto u) { return 1 - u; });
-    Math::block(Math::ln, k, c.u, c.u);
-    Math::block(Math::ln, k, c.v, c.v);
+    Inner u[most_pairs], v[most_pairs], w[most_pairs], y[most_pairs];
+    std::copy_n(c.u, k, u);
+    std::copy_n(c.v, k, v);
+    transform(k, u, w, [](auto u) { return 1 - u; });
+    Math::block(Math::ln, k, u, u);
+    Math::block(Math::ln, k, v, v);
     Math::block(Math::ln, k, w, w);
-    transform(k, c.u, c.v, c.v, [](auto l1, auto l2) { return l1 + l1 + l2; });
-    transform(k, c.u, w, c.u, [=](auto l1, auto l) { return (l1 - l) * b; });
-    Math::block(Math::exp, k, c.u, w);
+    transform(k, u, v, v, [](auto l1, auto l2) { return l1 + l1 + l2; });
+    transform(k, u, w, u, [=](auto l1, auto l) { return (l1 - l) * b; });
+    Math::block(Math::exp, k, u, w);
     transform(k, w, y, [=](auto e) { return e * p + q; });
     Math::block(Math::ln, k, y, y);
     for (int32_t i = 0; i < k; ++i) {
-      c.accepted[i] = c.u[i] * g - y[i] * sum - c.v[i] + level >= 0;
-      if (c.accepted[i]) c.result[i] = w[i] * p / (q + w[i] * p);
+      c.accepted[i] = u[i] * g - y[i] * sum - v[i] + level >= 0;
+      if (c.accepted[i]) c.result[i] = static_cast<Real>(w[i] * p / (q + w[i] * p));
     }
   };
   return reject(stream, n, r, test);
@@ -152,7 +156,7 @@ int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p,
     reflected = true;
     status = atkinson(stream, n, r, q, p);
   } else if (p > 1 && q > 1) {
-    status = cheng(stream, n, r, p, q);
+    status = p + q < 0x1p14f ? cheng<Real>(stream, n, r, p, q) : cheng<double>(stream, n, r, p, q);
   } else if (p == 1) {
     reflected = true;
     status = power(stream, n, r, q);

@@ -120,8 +120,8 @@ TEST(DistributionFits, Continuous) {
     const auto share = [=](double x) { return gamma_share(alpha, x); };
     cases.push_back(continuous(ENTRIES(Gamma), 0, share, alpha, 0, 1));
   }
-  const double shapes[][2] = {{0.5, 0.4}, {0.9, 0.8}, {0.5, 2}, {4, 0.7},
-                              {2, 3},     {30, 20},   {1, 3},   {3, 1}};
+  const double shapes[][2] = {{0.5, 0.4}, {0.9, 0.8}, {0.5, 2}, {4, 0.7},  {2, 3},
+                              {30, 20},   {1, 3},     {3, 1},   {1e4, 1e6}};
   for (const auto [p, q] : shapes) {
     const auto share = [p = p, q = q](double x) { return beta_share(p, q, x); };
     cases.push_back(continuous(ENTRIES(Beta), 0, share, p, q, 0, 1));
