@@ -246,6 +246,10 @@ TEST(Distributions, GiveUpWhereNothingIsAccepted) {
   double r[100];
   EXPECT_EQ(_rsgdRngGamma(0, stream, 100, r, NAN, 0, 1), -3);
   EXPECT_EQ(_rsgdRngBeta(0, stream, 100, r, 1e-300, 1e-300, 0, 1), -3);
+  // More than the whole population.
+  int32_t marked[100];
+  EXPECT_EQ(_rsgiRngHypergeometric(0, stream, 100, marked, -2100628867, 2147483607, 5), -3);
+  EXPECT_EQ(_rsgiRngHypergeometric(0, stream, 100, marked, 10, 5, 11), -3);
 }
 
 TEST(Distributions, WordsOfRandomBits) {
