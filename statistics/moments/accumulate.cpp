@@ -43,6 +43,10 @@ static void merge(int64_t p, Moments<T>& a, const Moments<T>& b) {
     const T d = distance(v), d2 = d * d;
     T &M2 = a.of[central_2][v], &M3 = a.of[central_3][v], &M4 = a.of[central_4][v];
     const T M2b = b.of[central_2][v], M3b = b.of[central_3][v], M4b = b.of[central_4][v];
+    if (d == 0) {  // as about a given mean, when M2 may be lost
+      M2 += M2b, M3 += M3b, M4 += M4b;
+      continue;
+    }
     M4 += M4b + d2 * d2 * h * (fa * fa - fa * fb + fb * fb) +
           6 * d2 * (fa * fa * M2b + fb * fb * M2) + 4 * d * (fa * M3b - fb * M3);
     M3 += M3b + d2 * d * h * (fa - fb) + 3 * d * (fa * M2b - fb * M2);

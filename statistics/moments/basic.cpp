@@ -167,14 +167,17 @@ static uint8_t needed_moments(const Call<T>& call, MomentMethod method) {
   return method == MomentMethod::known_mean ? needed & ~(1 << mean) : needed;
 }
 
-/// In one pass, every central sum moves with those of lower order. The status is an error when
-/// earlier results do not tell one of them.
+/// In one pass, every central sum moves with those of lower order. For later calls their results
+/// are kept too, where the task has room: averages of powers tell them badly when the mean is far
+/// from 0. The status is an error when the results of earlier calls do not tell one of them.
 template <class T>
-static int32_t check_earlier_results(const Call<T>& call) {
+static int32_t keep_lower_orders(Call<T>& call, bool has_earlier_results) {
   bool needed = false;
   for (int k = 2; k >= 0; --k) {
+    for (const uint32_t bit : {central_sums[k], central_moments[k]})
+      if (needed && call.task.*items[__builtin_ctz(bit)].result != nullptr) call.required |= bit;
     const bool told = call.has(central_sums[k]) || call.has(central_moments[k]);
-    if (needed && !told && !call.has(averages_up_to[k]))
+    if (needed && !told && has_earlier_results && !call.has(averages_up_to[k]))
       return items[__builtin_ctz(central_sums[k])].missing;
     needed = needed || told;
   }
@@ -288,17 +291,15 @@ static void write_matrices(const Call<T>& call, const Moments<T>& moments) {
 /// Begins with the moments of earlier calls, or with those to be converted. Without weights, the
 /// latter are of n observations.
 template <class T>
-static int32_t read_earlier_moments(const Call<T>& call, int64_t n, Moments<T>& moments) {
+static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<T>& moments) {
   const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
   if (weight_sums != nullptr && (call.converts() || weight_sums[0] > 0))
     moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
   else if (call.converts())
     moments.weight = moments.squared_weight = static_cast<T>(n);
   else
-    return RSG_SS_OK;
-  const int32_t status = call.uses(RSG_SS_ONE_PASS) ? check_earlier_results(call) : RSG_SS_OK;
-  if (status == RSG_SS_OK) read_results(call, moments);
-  return status;
+    return;
+  read_results(call, moments);
 }
 
 /// Adds the observations to the moments, and their weights to those that the task keeps.
@@ -346,14 +347,17 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
       (call.has(item::cor) && task.cor_storage == nullptr) ||
       (call.has(item::cross_product) && task.cross_product_storage == nullptr))
     return RSG_SS_NO_COV_STORAGE;
+  if (const auto weight_sums = static_cast<const T*>(task.weight_sums);
+      weight_sums != nullptr && call.uses(RSG_SS_ONE_PASS) && !converts)
+    status = keep_lower_orders(call, weight_sums[0] > 0);
+  if (status != RSG_SS_OK) return status;
 
   const int64_t p = call.p;
   const Scratch<T> memory(moments_size(p, call.needs_products()));
   if (!memory) return RSG_SS_NO_MEMORY;
   Moments<T> moments = empty_moments(memory.get(), p, call.needs_products());
-  status = read_earlier_moments(call, n, moments);
-  if (status == RSG_SS_OK && !converts)
-    status = add_observations(call, data, n, *threader, moments);
+  read_earlier_moments(call, n, moments);
+  if (!converts) status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;
 
   // What was given is not written again.

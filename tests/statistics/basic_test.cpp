@@ -266,15 +266,35 @@ TYPED_TEST(BasicEstimates, GoOnFromBlockToBlock) {
       }
     }
   }
-  // The third central sum needs the second, which this caller has not kept.
+  // The third central sum needs the second, which this caller has no room for.
   rsgSSTask task = whole.task;
   Results<T> results(task, p);
+  task.central_sum_2 = task.central_moment_2 = nullptr;
   EXPECT_EQ(
       Statistics<T>::basic(&task, RSG_SS_CENTRAL_SUM_3, RSG_SS_ONE_PASS, &test::serial_threader),
       0);
   EXPECT_EQ(
       Statistics<T>::basic(&task, RSG_SS_CENTRAL_SUM_3, RSG_SS_ONE_PASS, &test::serial_threader),
       RSG_SS_NO_CENTRAL_SUM_2);
+}
+
+/// The kurtosis of later blocks needs a third central sum that averages of powers do not tell here.
+TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
+  using T = TypeParam;
+  constexpr int64_t n = 1000;
+  std::vector<T> x = normal_numbers<T>(n, 5);
+  for (T& value : x) value += sizeof(T) == 8 ? 1e7 : 1e3;
+  Data<T> data(1, n, RSG_SS_BY_VARIABLE, x);
+  const Exact exact(data);
+  Results<T> results(data.task, 1);
+  for (const int64_t first : {0, 300}) {
+    const int64_t count = first == 0 ? 300 : n - 300;
+    data.task.observations = &count, data.task.x = &data.x[first];
+    EXPECT_EQ(
+        Statistics<T>::basic(&data.task, RSG_SS_KURTOSIS, RSG_SS_ONE_PASS, &test::serial_threader),
+        0);
+  }
+  EXPECT_NEAR(results.vector[7][0], exact.vectors[0][7], 1e-3);
 }
 
 /// One observation has no variance, which says nothing of its distance from a given mean.
@@ -286,13 +306,15 @@ TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
     results.vector[0][0] = 2;
     for (const int64_t count : {1, 2}) {
       data.n = count;
-      EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_2 | sums, RSG_SS_KNOWN_MEAN,
-                                     &test::serial_threader),
-                0);
+      EXPECT_EQ(
+          Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_2 | RSG_SS_CENTRAL_MOMENT_3 | sums,
+                               RSG_SS_KNOWN_MEAN, &test::serial_threader),
+          0);
       data.task.x = &data.x[1];
     }
     const T variance = results.vector[4][0];
     EXPECT_TRUE(sums == 0 ? std::isnan(variance) : variance == 13) << variance;
+    EXPECT_NEAR(results.vector[5][0], 92 / 3.0, 20 * this->epsilon);
   }
 }
 
