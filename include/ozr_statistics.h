@@ -287,7 +287,8 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
                                                   const void* cor_storage, T* parametrized_cor,    \
                                                   const void* parametrized_cor_storage);           \
   /* Moments, sums, variances, covariances and correlations. With weight sums in the task, which   \
-   * begin with two zeros, the results of earlier calls are carried on. */                         \
+   * begin with two zeros, the results of earlier calls are carried on; in one pass, central       \
+   * moments of lower order are then written too where the task has room for them. */              \
   OZR_EXPORT rsgSSRoutine _rsg##P##SSBasic;                                                        \
   /* Minima and maxima, by the method RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they  \
    * begin with infinities, or with the extremes of earlier observations. */                       \
