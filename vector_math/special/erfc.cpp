@@ -84,12 +84,11 @@ Tail<V> tail_beyond(V ax) {
           power * (0x1p-200 * Function::whole / 2)};
 }
 
-/// `tail` or the other value, by the side of 0 on which x lies. A NaN passes with its sign and
-/// payload, which the formulas lose.
+/// `tail` or the other value, by the side of 0 on which x lies.
 template <class Function, class V>
 V choose_side(V x, V tail, V whole_less_tail) {
   const MaskOf<V> inward = test_tops([](auto top) { return top < 0; }, Function::outward(x));
-  return select<V>(x == x, select<V>(inward, whole_less_tail, tail), x + x);
+  return select<V>(inward, whole_less_tail, tail);
 }
 
 template <class Function, class V>
@@ -121,6 +120,12 @@ V float_value(V x) {
   return in_double([](auto wide) { return value_for_float<Function>(wide); }, x);
 }
 
+/// The formulas lose the sign and the payload of a NaN.
+template <class Real>
+Real unless_nan(Real x, Real value) {
+  return is_nan(x) ? quieted(x) : value;
+}
+
 /// Infinite arguments have no underflow.
 template <class Real>
 int32_t underflow_beyond(Real bound, Real x) {
@@ -133,10 +138,11 @@ struct HighErfc {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = double_value<Erfc>(x);
-    return test_tops([](auto top) { return (top >= 0x403B39DC) & (top < 0x7FF00000); }, x);
+    const auto is_beyond = [](auto top) { return (top >= 0x403B39DC) & (top < 0x7FF00000); };
+    return test_tops(is_beyond, x) | (x != x);
   }
   static int32_t special(double x, double& r) {
-    return r = double_value<Erfc>(x), underflow_beyond(27.226017111108362, x);
+    return r = unless_nan(x, double_value<Erfc>(x)), underflow_beyond(27.226017111108362, x);
   }
 };
 
@@ -151,7 +157,7 @@ struct LowErfc {
     return r = double_value<Erfc>(x), magnitude_from(x, 27.22603);
   }
   static int32_t special(double x, double& r) {
-    return r = double_value<Erfc>(x), underflow_beyond(26.543258454250978, x);
+    return r = unless_nan(x, double_value<Erfc>(x)), underflow_beyond(26.543258454250978, x);
   }
 };
 
@@ -160,10 +166,10 @@ struct DoubleNormal {
   static constexpr const char* name = "vdCdfNorm";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = double_value<Normal>(x), x < -38.485408335567335;
+    return r = double_value<Normal>(x), (x < -38.485408335567335) | (x != x);
   }
   static int32_t special(double x, double& r) {
-    return r = 0, is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = unless_nan(x, 0.0), is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
   }
 };
 
@@ -180,7 +186,7 @@ struct FloatErfc : Level {
     return r = Level::value(x), magnitude_from(x, Level::last);
   }
   static int32_t special(float x, float& r) {
-    return r = Level::value(x), underflow_beyond(9.19454861f, x);
+    return r = unless_nan(x, Level::value(x)), underflow_beyond(9.19454861f, x);
   }
 };
 
@@ -213,7 +219,7 @@ struct FastFloatErfc {
                           1.96862966e-4f, 3.95224243e-3f, 0.110725597f);
     const V tail = zero_where<V>(magnitude_from(x, last), (odd * t + even) * e);
     const V whole = select<V>(test_tops([](auto top) { return top < 0; }, x), all_lanes<V>(2), V{});
-    return select<V>(x == x, whole + flip_sign(tail, bits(x)), x);
+    return whole + flip_sign(tail, bits(x));
   }
 };
 
@@ -221,10 +227,10 @@ struct FloatNormal {
   static constexpr const char* name = "vsCdfNorm";
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = float_value<Normal>(x), x < -14.1701851f;
+    return r = float_value<Normal>(x), (x < -14.1701851f) | (x != x);
   }
   static int32_t special(float x, float& r) {
-    return r = 0, is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return r = unless_nan(x, 0.0f), is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
   }
 };
 
