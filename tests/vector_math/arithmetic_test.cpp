@@ -471,8 +471,9 @@ TEST(Arithmetic, FlushedPartsAreZeros) {
 /// The low halves of the smallest normal parts are subnormal.
 TEST(Arithmetic, FlushingSparesNormalParts) {
   const double small = 0x1.123456789ABCDp-1020;
-  const ozrComplexDouble a = {small, small}, shift = {0x1p100, 0}, one = {1, 1};
-  ozrComplexDouble product, quotient;
+  const ozrComplexDouble a = {small, small}, shift = {0x1p100, 0}, one = {1, 1},
+                         large = {1, 0x1.123456789ABCDp503};
+  ozrComplexDouble product, quotient, small_quotient;
   const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
   _efnzMul(1, &a, &shift, &product);
   _efnSetMode(mode | EFN_FLUSH_OFF);
@@ -480,8 +481,10 @@ TEST(Arithmetic, FlushingSparesNormalParts) {
   // Quotients run under the caller's register.
   _mm_setcsr(0x9FC0);
   _efnzDiv(1, &one, &a, &quotient);
+  _efnzDiv(1, &one, &large, &small_quotient);
   _mm_setcsr(0x1F80);
   EXPECT_EQ(quotient.re, 1 / small);
+  EXPECT_EQ(small_quotient.re, 1 / large.im);
 }
 
 std::vector<int32_t> reported;

@@ -119,11 +119,11 @@ struct HighQuotient {
     return outside_range(x, y, u, v);
   }
 
-  /// From 2^-484 to 2^507 no partial product overflows, and neither it nor the inverse loses
-  /// digits.
+  /// From 2^-459 to 2^400 no partial product overflows, and none that the result needs is
+  /// subnormal: the caller's register may flush those.
   template <class V>
   static MaskOf<V> outside_range(V x, V y, V u, V v) {
-    return any_magnitude_outside(0x1p-484, 0x1p507, x, y, u, v);
+    return any_magnitude_outside(0x1p-459, 0x1p400, x, y, u, v);
   }
 
   static int32_t special(double x, double y, double u, double v, double& re, double& im) {
