@@ -75,7 +75,8 @@ struct Binding<Result(Arguments...), find> {
   template <size_t... text>
   static Result with_lengths(std::index_sequence<text...>, Arguments... arguments) {
     using Routine = Result(Arguments..., Length<text>...);
-    static Routine* const routine = reinterpret_cast<Routine*>(find());
+    static std::atomic<Routine*> kept = nullptr;
+    Routine* routine = found_once(kept, [] { return reinterpret_cast<Routine*>(find()); });
     return routine(arguments..., Length<text>{1}...);
   }
 };

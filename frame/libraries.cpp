@@ -38,13 +38,13 @@ static platform::Module* find_layer() {
 }
 
 void* find_core_entry(const char* name) {
-  static platform::Module* const core = find_core();
-  return entry_or_end(core, name);
+  static std::atomic<platform::Module*> core = nullptr;
+  return entry_or_end(found_once(core, find_core), name);
 }
 
 void* find_layer_entry(const char* name) {
-  static platform::Module* const layer = find_layer();
-  return entry_or_end(layer, name);
+  static std::atomic<platform::Module*> layer = nullptr;
+  return entry_or_end(found_once(layer, find_layer), name);
 }
 
 }  // namespace ozr

@@ -3,11 +3,23 @@
 // returns a failure.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "platform/platform.h"
 
 namespace ozr {
+
+/// The address that find() gives, kept from the first call on. No lock guards it: finding waits for
+/// the platform's loader, and that may be waiting for a constructor which calls this library.
+/// Threads that come at once find the same.
+template <class T, class Find>
+T* found_once(std::atomic<T*>& kept, Find find) {
+  T* address = kept.load(std::memory_order_acquire);
+  if (address == nullptr) [[unlikely]]
+    kept.store(address = find(), std::memory_order_release);
+  return address;
+}
 
 void* find_core_entry(const char* name);
 

@@ -88,12 +88,11 @@ struct Folder {
   }
 };
 
-struct ProcessorLibrary {
-  platform::Module* module;
-  int32_t type;  // as it declares
-};
+int32_t declared_type(platform::Module* module) {
+  return reinterpret_cast<int32_t (*)()>(entry_or_end(module, "dll_cpu_version"))();
+}
 
-ProcessorLibrary load_processor_library() {
+platform::Module* load_processor_library() {
   const int32_t branch = reproducibility_while_loading(1);
   const int32_t asked = type_override();
   const int32_t detected = detect_type();
@@ -121,23 +120,23 @@ ProcessorLibrary load_processor_library() {
     end_with_message(cannot_load, name);
   }
 
-  const auto version = reinterpret_cast<int32_t (*)()>(entry_or_end(module, "dll_cpu_version"));
-  const int32_t declared = version();
+  const int32_t declared = declared_type(module);
   if (declared > type) {
     print_message(0);
     print_message(5, name, declared, type);
   }
-  return {module, declared};
+  return module;
 }
 
-const ProcessorLibrary& processor_library() {
-  static const ProcessorLibrary library = load_processor_library();
-  return library;
+platform::Module* processor_library() {
+  static std::atomic<platform::Module*> library = nullptr;
+  return found_once(library, load_processor_library);
 }
 
 /// Entries of the processor library are named after the routine and the type.
 void* find_variant(char precision, const char* routine) {
-  const auto& [module, type] = processor_library();
+  platform::Module* module = processor_library();
+  const int32_t type = declared_type(module);
   if (type < 0 || type > 5) {
     print_message(1213, type);
     services.end_process(1);
@@ -149,7 +148,7 @@ void* find_variant(char precision, const char* routine) {
 
 }  // namespace
 
-int32_t processor_type() { return processor_library().type; }
+int32_t processor_type() { return declared_type(processor_library()); }
 
 void* find_processor_trmm(char precision) { return find_variant(precision, "trmm"); }
 

@@ -84,9 +84,7 @@ std::string file_name(std::string name) {
 }
 
 Module* loaded_module(const char* name) {
-  void* handle = dlopen(file_name(name).c_str(), RTLD_NOW | RTLD_NOLOAD);
-  if (handle != nullptr) dlclose(handle);
-  return static_cast<Module*>(handle);
+  return static_cast<Module*>(dlopen(file_name(name).c_str(), RTLD_NOW | RTLD_NOLOAD));
 }
 
 Module* load_module(const char* folder, const char* name) {

@@ -33,8 +33,8 @@ struct Services {
   bool (*environment_variable)(const char* name, char* value, size_t size);
 
   /// Modules go by the package's own names (`ozr_core.dll`); the files here are called after them
-  /// (libozr_core.so). A module that the process has loaded already, or null; no reference is
-  /// taken.
+  /// (libozr_core.so). A module that the process has loaded already, or null. From then on
+  /// it stays, though the program may close it: addresses in it are kept.
   Module* (*loaded_module)(const char* name);
   /// Loads folder + name, or a bare name from beside this library; null when that fails.
   Module* (*load_module)(const char* folder, const char* name);

@@ -1,6 +1,8 @@
 // Messages, the choice of the processor library, and the bindings.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -268,6 +270,23 @@ TEST(Bindings, GiveTheSameOnManyThreads) {
       for (int repeat = 0; repeat < 300; ++repeat) ASSERT_EQ(multiply(), expected);
     });
   for (std::thread& thread : threads) thread.join();
+}
+
+int32_t forty_two() { return 42; }
+
+/// Another thread comes to the binding before the first one has found the entry, and the first has
+/// to wait for it. So it is when the loader runs a constructor that calls the library.
+void* find_slowly() {
+  static std::atomic<bool> is_first = true;
+  const auto call = [] { EXPECT_EQ((ozr::bound<int32_t(), find_slowly>()), 42); };
+  if (is_first.exchange(false)) std::thread(call).join();
+  return reinterpret_cast<void*>(forty_two);
+}
+
+TEST(Bindings, DoNotWaitForEachOther) {
+  alarm(10);
+  EXPECT_EQ((ozr::bound<int32_t(), find_slowly>()), 42);
+  alarm(0);
 }
 
 TEST(Bindings, MissingEntriesEndTheProcess) {
