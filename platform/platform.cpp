@@ -12,6 +12,8 @@
 #include <new>
 #include <string>
 
+#include "platform/fork.h"
+
 namespace ozr::platform {
 
 /// Blocks stand in a ring that begins and ends at the heap.
@@ -20,11 +22,12 @@ struct Heap {
     Block* previous;
     Block* next;
   };
-  std::mutex mutex;
   Block ring{&ring, &ring};
 };
 
 namespace {
+
+std::mutex heap_mutex;  // of all heaps
 
 bool allocate_slot(ThreadSlot& slot, void (*on_thread_end)(void*)) {
   pthread_key_t key;
@@ -42,17 +45,17 @@ Heap* create_heap() { return new (std::nothrow) Heap; }
 void* allocate(Heap* heap, size_t size) {
   auto* block = static_cast<Heap::Block*>(std::malloc(sizeof(Heap::Block) + size));
   if (block == nullptr) return nullptr;
-  const std::lock_guard guard(heap->mutex);
+  const std::lock_guard guard(heap_mutex);
   block->previous = &heap->ring;
   block->next = heap->ring.next;
   block->previous->next = block->next->previous = block;
   return block + 1;
 }
 
-void free_block(Heap* heap, void* memory) {
+void free_block(Heap*, void* memory) {
   auto* block = static_cast<Heap::Block*>(memory) - 1;
   {
-    const std::lock_guard guard(heap->mutex);
+    const std::lock_guard guard(heap_mutex);
     block->previous->next = block->next;
     block->next->previous = block->previous;
   }
@@ -132,6 +135,8 @@ uint64_t xgetbv() {
 }
 
 }  // namespace
+
+template const bool free_after_fork<heap_mutex>;
 
 constinit Services services = {
     .allocate_slot = allocate_slot,

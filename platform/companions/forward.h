@@ -6,16 +6,22 @@
 #include <mutex>
 
 #include "ozr_types.h"
+#include "platform/fork.h"
 
 /// Says 0 where OpenBLAS was built without threads. Such a build gives callers on different threads
 /// the same working memory, and wrong results; they must take turns, in all companions together.
 extern "C" __attribute__((weak)) int openblas_get_parallel();
-__attribute__((visibility("default"))) inline std::mutex openblas_in_use;
+__attribute__((visibility("default"))) inline std::recursive_mutex openblas_in_use;
+template const bool ozr::platform::free_after_fork<openblas_in_use>;
 
-inline std::unique_lock<std::mutex> take_turn() {
+inline std::unique_lock<std::recursive_mutex> take_turn() {
   static const bool alone = openblas_get_parallel != nullptr && openblas_get_parallel() == 0;
-  return alone ? std::unique_lock(openblas_in_use) : std::unique_lock<std::mutex>();
+  return alone ? std::unique_lock(openblas_in_use) : std::unique_lock<std::recursive_mutex>();
 }
+
+/// OpenBLAS gives its working memory back when the process ends. The turn that is taken here never
+/// ends: threads that still run must not use that memory any more.
+[[gnu::destructor]] static void take_last_turn() { take_turn().release(); }
 
 /// ENTRY and NAME stand for both precisions: d or s is put between PREFIX and NAME. PARAMETERS is a
 /// macro that gives the list for a type; ARGUMENTS ends in the lengths of the character arguments,

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <type_traits>
 
+#include "platform/fork.h"
 #include "random/streams/generators/generator.h"
 #include "random/streams/loaded_states.h"
 #include "random/streams/registry.h"
@@ -139,6 +140,8 @@ int32_t draw_between(rsgStreamState* stream, int32_t n, Real* r, Real a, Real b)
 }
 
 }  // namespace
+
+template const bool platform::free_after_fork<given.mutex>;
 
 template <class Number>
 bool check_abstract(rsgStreamState* stream) {

@@ -6,6 +6,7 @@
 #include <mutex>
 
 #include "frame/bindings.h"
+#include "platform/fork.h"
 
 namespace ozr {
 namespace {
@@ -56,6 +57,8 @@ void drop(rsgGlobRODataEntry& entry) {
 }
 
 }  // namespace
+
+template const bool platform::free_after_fork<table.mutex>;
 
 void share_data(rsgChunk& chunk, Origin origin) {
   if ((chunk.key0 | chunk.key1) == 0) return;

@@ -272,6 +272,36 @@ TEST(Bindings, GiveTheSameOnManyThreads) {
   for (std::thread& thread : threads) thread.join();
 }
 
+TEST(Bindings, WorkWhenAProcessIsForkedOrEndsMeanwhile) {
+  const auto multiply = [] {
+    const int64_t n = 100;
+    const double one = 1;
+    std::vector<double> a(n * n), b(n * n);
+    for (int repeat = 0; repeat < 20; ++repeat)
+      ozr::LinearAlgebra<double>::trmm("L", "U", "N", "N", &n, &n, &one, a.data(), &n, b.data(),
+                                       &n);
+  };
+  std::atomic<bool> is_done = false;
+  std::thread other([&] {
+    while (!is_done) multiply();
+  });
+  const auto work_and_end = [&] {
+    alarm(10);
+    multiply();
+    for (int thread = 0; thread < 4; ++thread)
+      std::thread([&] {
+        for (;;) multiply();
+      }).detach();
+    usleep(10000);
+    std::exit(0);
+  };
+  usleep(10000);
+  for (int process = 0; process < 5; ++process)
+    EXPECT_EXIT(work_and_end(), testing::ExitedWithCode(0), "");
+  is_done = true;
+  other.join();
+}
+
 int32_t forty_two() { return 42; }
 
 /// Another thread comes to the binding before the first one has found the entry, and the first has

@@ -5,6 +5,7 @@
 #include <new>
 
 #include "frame/messages.h"
+#include "platform/fork.h"
 #include "platform/platform.h"
 
 namespace ozr {
@@ -87,6 +88,8 @@ void detach_process() {
 [[gnu::constructor]] void on_load() { library_entry(EntryReason::process_attach, false); }
 
 }  // namespace
+
+template const bool platform::free_after_fork<making>;
 
 ThreadState& thread_state() {
   if (cached != nullptr) [[likely]]
