@@ -1,4 +1,5 @@
 // Messages, the choice of the processor library, and the bindings.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -40,6 +41,17 @@ TEST(Messages, EndTheProcessWhenTooLong) {
   EXPECT_EQ(testing::internal::GetCapturedStdout().size(), 512u);
   EXPECT_EXIT(ozr::print_message(1, std::string(512 - frame.size(), 'x').c_str()),
               testing::ExitedWithCode(8), "");
+}
+
+// ---- Modules ----
+
+TEST(Modules, StayWhenTheProgramClosesThem) {
+  const char* const file = "libanl.so";  // one that no test needs
+  void* handle = dlopen(file, RTLD_NOW);
+  ASSERT_NE(handle, nullptr);
+  EXPECT_NE(services.loaded_module("anl.dll"), nullptr);
+  dlclose(handle);
+  EXPECT_NE(dlopen(file, RTLD_NOW | RTLD_NOLOAD), nullptr);
 }
 
 // ---- The processor library ----
