@@ -94,6 +94,12 @@ auto second_results(Kernel (&table)[3]) {
 #define DOUBLE_LEVELS(F) "d" #F, test::levels(ozr_efn_kernel_d##F##_ttab)
 #define FLOAT_LEVELS(F) "s" #F, test::levels(ozr_efn_kernel_s##F##_ttab)
 
+/// Arithmetic that takes subnormal numbers as zeros, for the functions called in its scope.
+struct FlushMode {
+  const uint32_t before = _efnSetMode(EFN_FLUSH_ON);
+  ~FlushMode() { _efnSetMode(before | EFN_FLUSH_OFF); }
+};
+
 // ---- Accuracy ----
 
 /// Arguments between two bounds: spread evenly over the exponents where both have one sign and lie

@@ -26,9 +26,8 @@ TEST(Arithmetic, RoundsToNearestWhateverTheCallerDoes) {
   EXPECT_EQ(r[0], 1 + 0x1p-52);
   EXPECT_EQ(r[1], 0x1p-1073);
   EXPECT_EQ(r[2], inf);
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   _efndAdd(3, a, b, r);
-  _efnSetMode(mode | EFN_FLUSH_OFF);
   EXPECT_EQ(r[1], 0);
 }
 
@@ -94,7 +93,7 @@ TEST(Arithmetic, AccuracyOfQuotients) {
 /// What a subnormal divisor is under the flush mode depends on the level, and for the last one of
 /// an odd number of doubles on its place.
 TEST(Arithmetic, FlushedDivisors) {
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   const auto status = [](auto function, auto divisor, int32_t n) {
     const decltype(divisor) a[] = {1, 1, 1}, b[] = {divisor, divisor, divisor};
     decltype(divisor) r[3];
@@ -109,7 +108,6 @@ TEST(Arithmetic, FlushedDivisors) {
   EXPECT_EQ(status(_efndDiv_50, 0x1p-1074, 1), 0);
   EXPECT_EQ(status(_efnsDiv, 0x1p-149f, 2), 2);
   EXPECT_EQ(status(_efnsDiv_21, 0x1p-149f, 2), 0);
-  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 TEST(Arithmetic, LinearFractions) {
@@ -463,9 +461,8 @@ TEST(Arithmetic, FlushedPartsAreZeros) {
     return std::array{product.re, modulus, angle};
   };
   EXPECT_EQ(results(), (std::array{0x1p-74, 0x1p-1074, 0.7853981633974483}));
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   EXPECT_EQ(results(), (std::array{0.0, 0.0, 0.0}));
-  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 /// The low halves of the smallest normal parts are subnormal.
@@ -474,9 +471,10 @@ TEST(Arithmetic, FlushingSparesNormalParts) {
   const ozrComplexDouble a = {small, small}, shift = {0x1p100, 0}, one = {1, 1},
                          large = {1, 0x1.123456789ABCDp503};
   ozrComplexDouble product, quotient, small_quotient;
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
-  _efnzMul(1, &a, &shift, &product);
-  _efnSetMode(mode | EFN_FLUSH_OFF);
+  {
+    const FlushMode flushing;
+    _efnzMul(1, &a, &shift, &product);
+  }
   EXPECT_EQ(product.re, small * 0x1p100);
   // Quotients run under the caller's register.
   _mm_setcsr(0x9FC0);

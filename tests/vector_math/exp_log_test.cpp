@@ -204,7 +204,7 @@ TEST(ExpLog, SpecialFloats) {
 /// When the mode flushes subnormal numbers in arithmetic, the smallest normal results keep their
 /// digits, and subnormal arguments their logarithms.
 TEST(ExpLog, EndsOfTheRangeInFlushMode) {
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   check_accuracy(AccuracyRow<double>{
       DOUBLE_LEVELS(Exp), reference(expl), {{-708.39, -690}}, {4, 0.6, 0x1p-28}});
   const double x[] = {5e-324, 1e-310};
@@ -214,7 +214,6 @@ TEST(ExpLog, EndsOfTheRangeInFlushMode) {
     EXPECT_NEAR(r[0], -744.4400719213812, 1e-6);
     EXPECT_NEAR(r[1], -713.8013788281419, 1e-6);
   }
-  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ TEST(Hyperbolic, Bits) {
 
 /// The smallest normal arguments are their own results when the mode flushes subnormal numbers.
 TEST(Hyperbolic, TinyArgumentsInFlushMode) {
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   const double x = 0x1.dbd6d1ffd2f6cp-999;
   for (const auto& table : {ozr_efn_kernel_dSinh_ttab, ozr_efn_kernel_dTanh_ttab,
                             ozr_efn_kernel_dAsinh_ttab, ozr_efn_kernel_dAtanh_ttab})
@@ -69,7 +69,6 @@ TEST(Hyperbolic, TinyArgumentsInFlushMode) {
   float r;
   _efnsAsinh(1, &subnormal, &r);
   EXPECT_EQ(r, subnormal);
-  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 constexpr int domain = EFN_STATUS_ERRDOM, pole = EFN_STATUS_SING, overflow = EFN_STATUS_OVERFLOW;

@@ -33,14 +33,13 @@ TEST(InverseTrig, Accuracy) {
   for (const auto& row : float_rows) check_accuracy(row);
 
   // Next to the smallest normal numbers nothing may get lost when the mode flushes smaller ones.
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   check_accuracy(AccuracyRow<double>{DOUBLE_LEVELS(Atan2),
                                      reference(atan2l),
                                      {{1e-307, 1e-285}, {1e-307, 1e-285}},
                                      {3, 0.8, 2.5e-9}});
   check_accuracy(AccuracyRow<float>{
       FLOAT_LEVELS(Atan2), reference(atan2l), {{2e-38, 1e-28}, {2e-38, 1e-28}}, {3.5, 0.9, 3e-4}});
-  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 TEST(InverseTrig, Bits) {

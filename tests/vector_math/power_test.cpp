@@ -299,8 +299,8 @@ TEST(Power, SpecialComplexRoots) {
 }
 
 /// Normal arguments with normal results lose nothing where subnormal numbers count as zeros.
-TEST(Power, FlushMode) {
-  const auto mode = _efnSetMode(EFN_FLUSH_ON);
+TEST(Power, FlushModeSparesNormalNumbers) {
+  const FlushMode flushing;
   const struct {
     Unary<double> function;
     double a, r;
@@ -341,7 +341,6 @@ TEST(Power, FlushMode) {
   const double base = 1.9, exponent = -1100;
   _efndPow(1, &base, &exponent, &r);
   EXPECT_NEAR(r / std::pow(1.9, -1100), 1, 1e-14);
-  _efnSetMode(mode);
 }
 
 }  // namespace

@@ -113,13 +113,12 @@ TEST(Rounding, Directions) {
 }
 
 TEST(Rounding, FlushedArgumentsAreZeros) {
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   const double x[] = {-0x1p-1074, 0x1p-1074};
   double floor[2], ceil[2], integer[2], fraction[2];
   _efndFloor(2, x, floor);
   _efndCeil(2, x, ceil);
   _efndModf(2, x, integer, fraction);
-  _efnSetMode(mode | EFN_FLUSH_OFF);
   const double zeros[] = {-0.0, 0};
   for (const double* r : {floor, ceil, integer, fraction})
     EXPECT_EQ(std::memcmp(r, zeros, sizeof zeros), 0);

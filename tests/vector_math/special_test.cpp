@@ -81,10 +81,9 @@ TEST(Special, InverseAccuracy) {
 /// Next to the smallest normal numbers nothing may get lost when the mode flushes smaller ones.
 TEST(Special, LeastArgumentsWithFlushing) {
   const Range least = {3e-308, 1e-290};
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   check_accuracy(AccuracyRow<double>{DOUBLE_LEVELS(Erf), quad(erfq), {least}, {2.5, 0.72, 1e-10}});
   check_inverse<double>(DOUBLE_LEVELS(ErfInv), least, erfq, erf_slope, {3, 0.53, 1e-8});
-  _efnSetMode(mode | EFN_FLUSH_OFF);
 }
 
 constexpr double infinity = std::numeric_limits<double>::infinity(), tiny = 5e-324;
@@ -186,9 +185,8 @@ TEST(Special, UnderflowBehindTheBlocks) {
 TEST(Special, FlushedResultsKeepTheirSign) {
   const float x[] = {-34.5f, -35.5f};
   float r[2];
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_ON);
+  const FlushMode flushing;
   _efnsTGamma(2, x, r);
-  _efnSetMode(mode | EFN_FLUSH_OFF);
   const float zeros[] = {-0.0f, 0};
   EXPECT_EQ(std::memcmp(r, zeros, sizeof zeros), 0);
 }
