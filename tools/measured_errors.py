@@ -20,7 +20,7 @@ def measure(folder):
     for program in sorted(glob.glob(f'{folder}/bin/*_test')):
         if 'Accuracy' not in subprocess.run([program, '--gtest_list_tests'], capture_output=True, text=True).stdout:
             continue
-        output = subprocess.run([program, '--gtest_filter=*Accuracy*:*Cis*'], capture_output=True, text=True).stdout
+        output = subprocess.run([program, '--gtest_filter=*Accuracy*'], capture_output=True, text=True).stdout
         for name, level, power, value, argument in RESULT.findall(output):
             size = float(value) if power else math.log2(float(value) or 1e-9)
             if size > worst.get((name, level), (-1e9,))[0]:

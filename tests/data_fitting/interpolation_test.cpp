@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <cmath>
-#include <limits>
 #include <random>
 #include <vector>
 
@@ -43,7 +41,6 @@ struct Request : test::SplineTask<T> {
   }
 };
 
-/// A function as a spline in both precisions, where the numbers are exact.
 template <class T>
 class Interpolation : public testing::Test {};
 using Precisions = testing::Types<double, float>;

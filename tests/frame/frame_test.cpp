@@ -7,7 +7,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <functional>
 #include <random>
 #include <set>
 #include <string>
@@ -110,6 +109,8 @@ void load_type() {
 }
 
 TEST(ProcessorLibrary, FollowsOverrideBranchAndProcessor) {
+  // The type is found once for a process, and other tests may have asked for it.
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
   const ozr::platform::CpuidRegisters everything = {0, ~0u, ~0u, ~0u}, ssse3 = {0, 0, 0x201, ~0u};
   const struct {
     World world;

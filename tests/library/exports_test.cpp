@@ -1,7 +1,6 @@
 // The built library exports the names that are promised, and no others.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <fstream>
 #include <iterator>

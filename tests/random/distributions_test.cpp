@@ -227,7 +227,7 @@ TEST(Distributions, KnownNumbers) {
   }
 }
 
-TEST(Distributions, RefuseUnknownMethods) {
+TEST(Distributions, RefuseUnknownMethodsAndNaNs) {
   const Stream stream = test::fed_stream({0.5});
   double r = -1;
   int32_t whole = -1;

@@ -147,7 +147,7 @@ TEST(SavedStreams, SurviveDamage) {
   }
 }
 
-TEST(SavedStreams, Files) {
+TEST(SavedStreams, TakeFileNamesByLengthAndReportFailures) {
   const TemporaryFile file;
   const Stream stream(RSG_MCG31M1, {5});
   const std::string longer = std::string(file.name) + "more";

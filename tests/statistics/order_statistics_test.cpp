@@ -71,7 +71,7 @@ TYPED_TEST(OrderStatistics, OfVariablesAreSortedAndInterpolated) {
   }
 }
 
-TYPED_TEST(OrderStatistics, MeetInTheMiddle) {
+TYPED_TEST(OrderStatistics, QuantilesLieBetweenNeighbours) {
   using T = TypeParam;
   const struct {
     std::vector<T> x;
@@ -79,7 +79,7 @@ TYPED_TEST(OrderStatistics, MeetInTheMiddle) {
   } cases[] = {{{3, 1, 2, 4}, 0.5, 2.5},
                {{7}, 0.3, 7},
                {{5, 1, 4, 2, 3}, 0.25, 2},
-               {{1, infinity<T>, 2}, 0.5, nan<T>}};  // 0 infinity
+               {{1, infinity<T>, 2}, 0.5, nan<T>}};  // 0 times infinity
   for (const auto& test : cases) {
     Data<T> data(1, static_cast<int64_t>(test.x.size()), RSG_SS_BY_VARIABLE, test.x);
     const int64_t m = 1;
@@ -134,7 +134,7 @@ TYPED_TEST(OrderStatistics, GoByEncodingsInTheRadixSort) {
   EXPECT_EQ(values, expected);
 }
 
-TYPED_TEST(OrderStatistics, CrossTheMiddleOfTheWeights) {
+TYPED_TEST(OrderStatistics, WeightedMediansCrossTheirShareOfTheWeight) {
   using T = TypeParam;
   const struct {
     std::vector<T> x, weights;

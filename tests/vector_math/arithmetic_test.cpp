@@ -31,7 +31,7 @@ TEST(Arithmetic, RoundsToNearestWhateverTheCallerDoes) {
   EXPECT_EQ(r[1], 0);
 }
 
-TEST(Arithmetic, Real) {
+TEST(Arithmetic, SpecialRealValues) {
   const std::vector<SpecialCase<double>> sums = {
       {1, 2, 3, 0}, {largest, largest, inf, 0}, {inf, -inf, invalid, 0}, {-0.0, -0.0, -0.0, 0}};
   check_special_values("dAdd", common_form(_efndAdd), 1.5, 2.25, sums);

@@ -160,7 +160,7 @@ TEST(Complex, PowersKeepTinyAnglesWhateverTheCallersRounding) {
   }
 }
 
-TEST(Complex, Cis) {
+TEST(Complex, AccuracyOfCis) {
   const auto cis = [](std::array<long double, 1> x, std::array<long double, 1>) {
     return std::array{cosl(x[0]), sinl(x[0])};
   };
@@ -253,7 +253,7 @@ TEST(Complex, SpecialValues) {
 }
 
 /// The register of the caller decides how floats are stored, but not how they are computed.
-TEST(Complex, RegisterOfTheCaller) {
+TEST(Complex, FloatsAreStoredAsTheCallersRegisterSays) {
   const ozrComplexFloat a[] = {{1, 0x1p-37f}, {0x1p-140f, 0}};
   const ozrComplexDouble wide[] = {{1, 0x1p-37}, {0x1p-140, 0}};
   ozrComplexDouble exact[2];
@@ -276,6 +276,7 @@ TEST(Complex, RegisterOfTheCaller) {
 std::vector<efnErrorContext> reports;
 
 TEST(Complex, OverflowIsReportedWhereEveryPartIsPlain) {
+  reports.clear();
   _efnSetErrorCallBack([](efnErrorContext* context) {
     reports.push_back(*context);
     return 0;

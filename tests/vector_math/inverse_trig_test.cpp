@@ -111,7 +111,7 @@ void check_ends(T nan, T default_nan, void (*const (&acos)[3])(int32_t, const T*
   }
 }
 
-TEST(InverseTrig, Ends) {
+TEST(InverseTrig, SpecialValues) {
   check_ends(from_bits(0x7FF8123400000000u), from_bits(0xFFF8000000000000u),
              ozr_efn_kernel_dAcos_ttab, ozr_efn_kernel_dAsin_ttab, ozr_efn_kernel_dAtan_ttab,
              ozr_efn_kernel_dAtan2_ttab);

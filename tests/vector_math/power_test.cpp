@@ -212,7 +212,7 @@ TEST(Power, SpecialPowers) {
   EXPECT_EQ(r, from_bits(uint64_t{0x3FEFFFFFFC27DD9E}));
 }
 
-TEST(Power, OneExponent) {
+TEST(Power, SpecialPowersOfOneExponent) {
   const struct {
     int slots;  // by bits: LA, HA, EP
     double a, b, r;

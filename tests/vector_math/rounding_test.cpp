@@ -73,7 +73,7 @@ void check_table(const Functions<Real>& f) {
   check_special_values("integer", first_result(f.modf), Real(-1.25), Real(0), integer);
 }
 
-TEST(Rounding, Values) {
+TEST(Rounding, SpecialValues) {
   check_table(doubles);
   check_table(floats);
 }
@@ -107,7 +107,7 @@ void check_directions(const Functions<Real>& f) {
   }
 }
 
-TEST(Rounding, Directions) {
+TEST(Rounding, OnlyRintFollowsTheCallersDirection) {
   check_directions(doubles);
   check_directions(floats);
 }

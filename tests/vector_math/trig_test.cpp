@@ -135,7 +135,7 @@ void check_ends(const std::vector<Periodic<T>>& functions, T nan, T default_nan)
     }
 }
 
-TEST(Trig, Ends) {
+TEST(Trig, SpecialValues) {
   check_ends<double>({{DOUBLE_LEVELS(Sin), true},
                       {DOUBLE_LEVELS(Cos), false},
                       {"dSinCos s", first_results(ozr_efn_kernel_dSinCos_ttab), true},
