@@ -25,17 +25,22 @@ int main() {
   }
   x[2 * 7] *= 10, x[2 * 30 + 1] = 0;
 
+  // If no task can be made, the calls below answer with a status.
   rsgSSTask* task = nullptr;
   __rsgdSSNewTask(&task, &p, &n, &by_observation, x.data(), nullptr, nullptr, 1);
   std::vector<double> weights(n), mean(p), cov(p * p);
   __rsgdSSEditOutDetect(task, nullptr, nullptr, weights.data());
-  _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &threader);
+  int32_t status = _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &threader);
+  __rsgdSSEditRCov(task, &full, nullptr, nullptr, mean.data(), cov.data());
+  if (status == RSG_SS_OK) status = _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &threader);
+  __rsgSSDeleteTask(&task);
+  if (status != RSG_SS_OK) {
+    std::printf("status %d\n", status);
+    return 1;
+  }
+
   for (int i = 0; i < n; ++i)
     if (weights[i] == 0) std::printf("observation %d is an outlier\n", i);
-
-  __rsgdSSEditRCov(task, &full, nullptr, nullptr, mean.data(), cov.data());
-  _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &threader);
   std::printf("mean (%.2f, %.2f), variances %.2f and %.2f, covariance %.2f\n", mean[0], mean[1],
               cov[0], cov[3], cov[1]);
-  __rsgSSDeleteTask(&task);
 }

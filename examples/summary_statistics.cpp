@@ -29,7 +29,8 @@ int main() {
     x.push_back(0.7 * x.back() - 48 + 8 * normal(random));
   }
 
-  // The task remembers where things are. Its integers have 32 bits.
+  // The task remembers where things are. Its integers have 32 bits. If none can be made, the calls
+  // below answer with a status.
   rsgSSTask* task = nullptr;
   __rsgdSSNewTask(&task, &variables, &people, &storage, x.data(), nullptr, nullptr, 0);
   double mean[2], square[2], variance[2], cor[4], quantiles[2][3];
