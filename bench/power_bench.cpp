@@ -21,7 +21,7 @@ static const bool registered = [] {
   ADD(
       Pow2o3, [](auto x) { return std::pow(x, decltype(x)(2) / 3); }, 0.1, 100);
   ADD(
-      Pow3o2, [](auto x) { return std::pow(x, decltype(x)(1.5)); }, 0.1, 100);
+      Pow3o2, [](auto x) { return x * std::sqrt(x); }, 0.1, 100);
   ADD(
       Hypot, [](auto x, auto y) { return std::hypot(x, y); }, 0.1, 100);
   ADD(

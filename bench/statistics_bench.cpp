@@ -137,7 +137,8 @@ void matrix_multiply(benchmark::State& state) {
   using Syrk = void(const char*, const char*, const int64_t*, const int64_t*, const double*,
                     const double*, const int64_t*, const double*, double*, const int64_t*);
   void* const layer = dlopen("libozr_sequential.so", RTLD_NOW);
-  const auto syrk = reinterpret_cast<Syrk*>(dlsym(layer, "ozr_blas_dsyrk"));
+  const auto syrk = reinterpret_cast<Syrk*>(layer ? dlsym(layer, "ozr_blas_dsyrk") : nullptr);
+  if (syrk == nullptr) return state.SkipWithError("no matrix multiply");
   Matrix matrix(100, state.range(0));
   const bool by_variable = matrix.storage == RSG_SS_BY_VARIABLE;
   const double one = 1, zero = 0;
