@@ -77,7 +77,6 @@ logs.table('1 / (1 + i/64) rounded to 11 bits, and its -ln in two parts.', 'doub
            [ln_row_64(i, 11, 42, 'double') for i in range(65)])
 
 
-
 def ln_row_short(i):
     r = mpf(int(4096 / (1 + mpf(i) / 64) + mpf(1) / 2)) / 4096
     return (r, *split(-log(r), lambda x: cut_to_grid(x, 43)))

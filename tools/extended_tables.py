@@ -1,5 +1,7 @@
-"""Tables of the functions on 80-bit numbers. Values stand in two doubles: the processor takes twenty
-times as long to load an 80-bit one."""
+"""Writes the tables of the functions on 80-bit numbers: python3 tools/extended_tables.py
+
+Values stand in two doubles: the processor takes twenty times as long to load an 80-bit one.
+"""
 from mpmath import atan, log, pi, sin
 
 from tables import *
@@ -9,7 +11,6 @@ tables = Header('tools/extended_tables.py', 'vector_math/scalar/extended_tables.
 
 def parts(x):
     return split(x, lambda y: rounded(y, 'double'))
-
 
 
 def log_row(i):

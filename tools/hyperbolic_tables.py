@@ -1,5 +1,5 @@
 """Writes the tables of the hyperbolic functions: python3 tools/hyperbolic_tables.py"""
-from mpmath import exp, log, mpf, pi, sinh, sqrt, tanh
+from mpmath import exp, log, mpf, sinh, tanh
 
 from tables import Header, cut, fit, rounded, split
 

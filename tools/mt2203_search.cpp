@@ -1,7 +1,9 @@
 // Searches the parameters of the MT2203 generators and prints the table of all members.
 //
 //   g++ -O3 -march=native -std=c++20 -pthread tools/mt2203_search.cpp -o /tmp/mt2203_search
-//   /tmp/mt2203_search [seconds] > random/streams/generators/mt2203_parameters.h
+//   /tmp/mt2203_search > random/streams/generators/mt2203_parameters.h
+//
+// With any argument it only judges the given members.
 //
 // A member's recurrence w[t+69] = w[t+34] ^ (27 bits of w[t], 5 bits of w[t+1]) A has the period
 // 2^2203 - 1 when its characteristic polynomial f is irreducible, since that number is prime. With
@@ -12,7 +14,8 @@
 // Candidates with a root in a field of up to 2^20 elements fall to a sieve; the rest must satisfy
 // t^(2^2203) = t modulo f. Each A gets the tempering masks that lose least of the equidistribution
 // which 2203 bits allow: the sum over v of floor(2203/v) - k(v), where the leading v bits of k(v)
-// successive words are independent. Beyond 772 the A is given up.
+// successive words are independent. Beyond 772, the most that a given member loses, the A is given
+// up.
 #include <immintrin.h>
 
 #include <algorithm>
@@ -20,8 +23,6 @@
 #include <atomic>
 #include <cstdint>
 #include <cstdio>
-#include <cstring>
-#include <mutex>
 #include <random>
 #include <thread>
 #include <vector>

@@ -1,4 +1,4 @@
-"""Tables of the power and root functions."""
+"""Writes the tables of the power and root functions: python3 tools/power_tables.py"""
 from tables import *
 
 header = Header('tools/power_tables.py', 'vector_math/power/power_tables.h')

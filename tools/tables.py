@@ -5,14 +5,13 @@ rule says, and hands rows of such values to a Header:
 
     from tables import *
 
-    header = Header('tools/exp_tables.py', 'vector_math/exp_log/exp_tables.h')
+    header = Header('tools/exp_log_tables.py', 'vector_math/exp_log/exp_tables.h')
     header.table('2^(j/64) cut to 44 fraction bits, and the rest.', 'double', 'exp2_parts_64',
                  [split(power(j), lambda x: cut_to_grid(x, 44)) for j in range(64)])
     header.write()
 
-Run a generator from the root of the project: python3 tools/exp_tables.py
+Run a generator from the root of the project: python3 tools/exp_log_tables.py
 """
-import math
 import struct
 
 from mpmath import cos, floor, ldexp, mp, mpf, nint, pi
