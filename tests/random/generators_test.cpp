@@ -49,6 +49,7 @@ TEST(Generators, DeliverTheirSequences) {
     int32_t later_index;
     uint32_t later;
   } cases[] = {
+      // Of the twisters, the rows of four seeds are those published with them.
       {RSG_MCG31M1, {1}, {1, 1132489760, 826537482}, 10000, 378057968},
       {RSG_MRG32K3A, {}, {1458473, 2387489380, 61008550}, 10000, 2359966180},
       {RSG_MT19937,

@@ -65,6 +65,8 @@ TEST(QuasiRandom, FirstPoints) {
             (Words{1, 3, 2, 6, 7, 5, 4, 12}));
 }
 
+/// The digests come from a program of its own, which began with the published Sobol table and with
+/// the powers of the irreducible polynomials.
 TEST(QuasiRandom, DirectionNumbers) {
   const auto digest = [](const Words& words) {
     return std::accumulate(words.begin(), words.end(), 0xCBF29CE484222325,

@@ -1,8 +1,6 @@
 // A stream that delivers given uniform numbers, through a basic generator registered for that.
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <vector>
 
 #include "support/random_stream.h"

@@ -1,5 +1,5 @@
-// Threading tables for tests: one that runs everything on the calling thread and one that runs the
-// bodies on eight threads.
+// Threading tables for tests: one that runs everything on the calling thread, one that runs the
+// bodies on eight threads, and one that records what it is asked for.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Two checks for vector functions, real and complex: the largest error over random arguments, and
-// special values with their statuses.
+// Checks for vector functions, real and complex: the largest error over random arguments, results
+// to the last bit, and special values with their statuses.
 //
 // Every function is brought into one form, (n, a, b, r), by `common_form`, `first_result` or
 // `second_result`, so that one sampler and one table of cases serve them all.
@@ -225,7 +225,7 @@ void check_accuracy(const AccuracyRow<In, Out>& row) {
 
 // ---- Results to the last bit ----
 
-/// What stored results were computed with stays.
+/// Results that callers may have stored, and that must come out the same again.
 template <class T>
 struct ExactCase {
   void (*function)(int32_t, const T*, T*);
