@@ -31,15 +31,14 @@ centre = mpf(0.99999999283948049)
 header.table('2^(j/2048), scaled to the middle of the error of linear interpolation.', 'double',
              'exp2_linear_2048', [rounded(centre * mpf(2)**(mpf(j) / 2048), 'double') for j in range(2048)])
 
-# x^(p/q) at the middle of each 64th part of the binades from 1 to 2^q, and the reciprocal of that
+# x^(p/3) at the middle of each 64th part of the binades from 1 to 8, and the reciprocal of that
 # middle within its binade.
-for name, p, q in (('cube_root', 1, 3), ('inverse_cube_root', -1, 3), ('power_2_3', 2, 3),
-                   ('power_3_2', 3, 2)):
+for name, p in ('cube_root', 1), ('inverse_cube_root', -1), ('power_2_3', 2):
     rows = []
-    for binade in range(q):
+    for binade in range(3):
         for j in range(64):
             middle = 1 + mpf(2 * j + 1) / 128
-            power = mp.exp(mp.log(ldexp(middle, binade)) * p / q)
+            power = mp.exp(mp.log(ldexp(middle, binade)) * p / 3)
             rows.append((*split(power, lambda x: rounded(x, 'double')), rounded(1 / middle, 'double')))
-    header.table(f'x^({p}/{q}) in two parts, and 1/x.', 'double', f'{name}_rows', rows)
+    header.table(f'x^({p}/3) in two parts, and 1/x.', 'double', f'{name}_rows', rows)
 header.write()

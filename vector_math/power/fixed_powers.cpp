@@ -1,12 +1,14 @@
-// x^(1/3), x^(-1/3), x^(2/3) and x^(3/2) for doubles and floats.
+// x^(1/3), x^(-1/3), x^(2/3) and x^(3/2) for doubles and floats. One kernel serves all levels.
 //
-// x = 2^(q k + s) m with 0 <= s < q, 1 <= m < 2, and c the middle of the 64th part of the binade in
+// x = 2^(3k + s) m with 0 <= s < 3, 1 <= m < 2, and c the middle of the 64th part of the binade in
 // which m lies:
 //
-//   x^(p/q) = 2^(p k)  (2^s c)^(p/q)  (1 + t)^(p/q),   t = m/c - 1,   |t| < 2^-7
+//   x^(p/3) = 2^(p k)  (2^s c)^(p/3)  (1 + t)^(p/3),   t = m/c - 1,   |t| < 2^-7
 //
-// The second factor comes from a table, in two parts, the third from the binomial series. One
-// kernel serves all levels; floats need fewer terms.
+// The second factor comes from a table, in two parts, the third from the binomial series; floats
+// need fewer terms. The power 3/2 is the product of x and its root:
+//
+//   x^(3/2) = x (s + e),   s the rounded root,   e = (x - s^2)/2s
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dCbrt: 0.5 at 0x1.3370f6ef882d9p+2
@@ -15,50 +17,41 @@
 //   sInvCbrt: 0.5 at 0x1.27ee58p+14
 //   dPow2o3: 0.51 at -0x1.688635abf7e83p-43
 //   sPow2o3: 0.5 at 0x1.4bf296p+94
-//   dPow3o2: 0.52 at 0x1.8c20e9f54e08dp-116
-//   sPow3o2: 0.5 at 0x1.ffff92p+81
+//   dPow3o2: 0.5 at 0x1.0c3fc027f9947p-170
+//   sPow3o2: 0.5 at 0x1.258f2p-5
 #include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/control/two_part.h"
 #include "vector_math/power/power_tables.h"
+#include "vector_math/scalar/extended.h"
 
 namespace ozr {
 namespace {
 
-// The rows hold (2^s c)^(p/q) in two parts, and 1/c; row 64 s + n is that of the part n.
+// The rows hold (2^s c)^(p/3) in two parts, and 1/c; row 64 s + n is that of the part n.
 struct CubeRoot {
-  static constexpr int p = 1, q = 3;
+  static constexpr int p = 1;
   static constexpr auto& rows = cube_root_rows;
   static constexpr const char* names[2] = {"vsCbrt", "vdCbrt"};
 };
 struct InverseCubeRoot {
-  static constexpr int p = -1, q = 3;
+  static constexpr int p = -1;
   static constexpr auto& rows = inverse_cube_root_rows;
   static constexpr const char* names[2] = {"vsInvCbrt", "vdInvCbrt"};
 };
 struct Power2o3 {
-  static constexpr int p = 2, q = 3;
+  static constexpr int p = 2;
   static constexpr auto& rows = power_2_3_rows;
   static constexpr const char* names[2] = {"vsPow2o3", "vdPow2o3"};
 };
-struct Power3o2 {
-  static constexpr int p = 3, q = 2;
-  static constexpr auto& rows = power_3_2_rows;
-  static constexpr const char* names[2] = {"vsPow3o2", "vdPow3o2"};
-};
 
-/// Whether negative numbers have a power, and whether it is negative.
-template <class F>
-constexpr bool has_odd_root = F::q % 2 != 0;
-template <class F>
-constexpr bool is_odd = has_odd_root<F>&& F::p % 2 != 0;
-
-/// The coefficient of t^k in (1 + t)^(p/q).
+/// The coefficient of t^k in (1 + t)^(p/3).
 template <class F>
 consteval double binomial(int k) {
   long double c = 1;
-  for (int i = 0; i < k; ++i) c *= (static_cast<long double>(F::p) / F::q - i) / (i + 1);
+  for (int i = 0; i < k; ++i) c *= (F::p / 3.0L - i) / (i + 1);
   return static_cast<double>(c);
 }
 
@@ -73,11 +66,9 @@ struct Scaled {
 template <class F, bool for_float, class V>
 Scaled<V> power_in_parts(V x) {
   constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
-  constexpr int bias = 1023 + (F::q == 2);  // a multiple of q
-  const BitsOf<V> b = bits(x), e = (b >> 52) + (bias - 1023);
-  // 43691 / 2^17 is close enough to 1/3 for all exponents.
-  const BitsOf<V> quotient = F::q == 2 ? e >> 1 : multiply_low(e, BitsOf<V>{} + 43691) >> 17;
-  const BitsOf<V> row = ((e - quotient * F::q) << 6) + (b >> 46 & 63);
+  // The bias of the exponent is a multiple of 3. 43691 / 2^17 is close enough to 1/3.
+  const BitsOf<V> b = bits(x), e = b >> 52, quotient = multiply_low(e, BitsOf<V>{} + 43691) >> 17;
+  const BitsOf<V> row = ((e - quotient * 3) << 6) + (b >> 46 & 63);
   const V m = from_bits<V>((b & fraction) | bits(1.0));
   const V c = from_bits<V>(((b >> 46 << 46) & fraction) | (bits(1.0) + (uint64_t{1} << 45)));
 
@@ -87,8 +78,8 @@ Scaled<V> power_in_parts(V x) {
   if constexpr (!for_float)
     p = horner(t, binomial<F>(7), binomial<F>(6), binomial<F>(5), binomial<F>(4)) * (t * t * t) + p;
   const V value = high + (low + high * (p * t));
-  const BitsOf<V> k = quotient - bias / F::q;
-  return {value, F::p < 0 ? 0 - k : F::p == 1 ? k : F::p == 2 ? k + k : k + k + k};
+  const BitsOf<V> k = quotient - 1023 / 3;
+  return {value, F::p < 0 ? 0 - k : F::p == 1 ? k : k + k};
 }
 
 /// Positive finite numbers of any size.
@@ -96,7 +87,7 @@ template <class F>
 double any_power(double x) {
   const bool small = x < 0x1p-1022;
   const auto [value, exponent] = power_in_parts<F, false>(small ? x * 0x1p54 : x);
-  const int e = static_cast<int>(exponent) - (small ? 54 / F::q * F::p : 0);
+  const int e = static_cast<int>(exponent) - (small ? 54 / 3 * F::p : 0);
   // Only the last factor rounds.
   return value * power_of_two<double>(e / 2) * power_of_two<double>(e - e / 2);
 }
@@ -105,33 +96,26 @@ template <class F, class Real>
 struct FixedPower {
   static constexpr bool is_double = std::is_same_v<Real, double>;
   static constexpr const char* name = F::names[is_double];
+  static constexpr bool is_odd = F::p % 2 != 0;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const auto power = [](auto v) {
       using W = decltype(v);
-      const auto [value, exponent] =
-          power_in_parts<F, !is_double>(has_odd_root<F> ? magnitude(v) : v);
+      const auto [value, exponent] = power_in_parts<F, !is_double>(magnitude(v));
       return value * from_bits<W>(power_of_two_bits<W>(exponent));
     };
     if constexpr (is_double)
       r = power(x);
     else
       r = in_double(power, x);
-    if constexpr (is_odd<F>) r = with_sign_of(x, r);
-    // Powers of 3/2 leave the range of doubles.
-    constexpr bool limited = is_double && F::q == 2;
+    if constexpr (is_odd) r = with_sign_of(x, r);
     using Limits = std::numeric_limits<Real>;
-    constexpr double least = limited ? 0x1p-680 : Limits::min();
-    constexpr double greatest = limited ? 0x1.FFFFFp681 : Limits::max();
-    return outside(has_odd_root<F> ? magnitude(x) : x, static_cast<Real>(least),
-                   static_cast<Real>(greatest));
+    return outside(magnitude(x), Limits::min(), Limits::max());
   }
 
   static int32_t special(Real x, Real& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-    if (!has_odd_root<F> && top_of(x) < 0 && !is_zero(x))
-      return r = default_nan<Real>, EFN_STATUS_ERRDOM;
     // Where subnormal numbers are read as zeros, they count as such.
     const double wide = magnitude(static_cast<double>(x));
     int32_t status = EFN_STATUS_OK;
@@ -142,8 +126,47 @@ struct FixedPower {
     } else {
       r = static_cast<Real>(any_power<F>(wide));
     }
-    if constexpr (is_odd<F>) r = with_sign_of(x, r);
+    if constexpr (is_odd) r = with_sign_of(x, r);
     return status;
+  }
+};
+
+// ---- x^(3/2) = x sqrt x ----
+
+struct RootTimesDouble {
+  static constexpr const char* name = "vdPow3o2";
+  static constexpr Environment environment = {.x87 = 0x300};
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const auto [s, s_rest] = root_in_parts<V>({x, V{}});
+    const auto [x_high, x_low] = halve(x);
+    const auto [s_high, s_low] = halve(s);
+    r = x_high * s_high + ((x_high * s_low + x_low * s) + x * s_rest);
+    return outside(x, 0x1p-600, 0x1p680);
+  }
+  static int32_t special(double x, double& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    if (top_of(x) < 0 && !is_zero(x)) return r = default_nan<double>, EFN_STATUS_ERRDOM;
+    const Extended wide = x;
+    // Through a product, a subnormal number is flushed as the register asks.
+    return r = 1.0 * static_cast<double>(wide * __builtin_sqrtl(wide)), EFN_STATUS_OK;
+  }
+};
+
+struct RootTimesFloat {
+  static constexpr const char* name = "vsPow3o2";
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    r = in_double([](auto wide) { return wide * square_root(wide); }, x);
+    return outside(x, 0, std::numeric_limits<float>::max());
+  }
+  /// What is left over is its own power, or has none.
+  static int32_t special(float x, float& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    if (top_of(x) < 0 && !is_zero(x)) return r = default_nan<float>, EFN_STATUS_ERRDOM;
+    return r = magnitude(x), EFN_STATUS_OK;
   }
 };
 
@@ -158,8 +181,11 @@ OZR_FIXED_POWER(d, InvCbrt, double, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
 OZR_FIXED_POWER(s, InvCbrt, float, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
 OZR_FIXED_POWER(d, Pow2o3, double, Power2o3, 20.6f, 23.3f, 15.2f)
 OZR_FIXED_POWER(s, Pow2o3, float, Power2o3, 7.62f, 11.5f, 5.64f)
-OZR_FIXED_POWER(d, Pow3o2, double, Power3o2, 18.85f, 22.3f, 15.21f)
-OZR_FIXED_POWER(s, Pow3o2, float, Power3o2, 3.95f, 7.12f, 2.68f)
 #undef OZR_FIXED_POWER
+
+OZR_VECTOR_FUNCTION(d, Pow3o2, kernel<RootTimesDouble>, kernel<RootTimesDouble>,
+                    kernel<RootTimesDouble>, 18.85f, 22.3f, 15.21f)
+OZR_VECTOR_FUNCTION(s, Pow3o2, kernel<RootTimesFloat>, kernel<RootTimesFloat>,
+                    kernel<RootTimesFloat>, 3.95f, 7.12f, 2.68f)
 
 }  // namespace ozr
