@@ -42,6 +42,20 @@ inline double any_modulus(double x, double y) {
   return s == 0 ? 0 : scaled * (1 / scale);
 }
 
+/// The same for packs, but for infinities and NaNs.
+template <class V>
+inline V finite_modulus(V x, V y) {
+  const V largest = larger(magnitude(x), magnitude(y));
+  const auto choose = [=](double down, double up) {
+    return select<V>(largest > 0x1p400, all_lanes<V>(down),
+                     select<V>(largest < 0x1p-400, all_lanes<V>(up), all_lanes<V>(1)));
+  };
+  const V scale = choose(0x1p-700, 0x1p700);
+  V s;
+  const V scaled = value_of(modulus_in_parts<V>(x * scale, y * scale, s));
+  return zero_where<V>(s == V{}, scaled * choose(0x1p700, 0x1p-700));
+}
+
 struct ModulusOfAnyPair {
   template <class Real>
   static void special(Real x, Real y, Real& r) {
@@ -49,7 +63,21 @@ struct ModulusOfAnyPair {
   }
 };
 
-struct LowModulus : ModulusOfAnyPair {
+struct ScaledModulus : ModulusOfAnyPair {
+  template <class V>
+  static MaskOf<V> beyond(V x, V y, V& r) {
+    const MaskOf<V> other =
+        magnitude_from(x, infinity<RealOf<V>>) | magnitude_from(y, infinity<RealOf<V>>);
+    if (lane_bits(other) != 0) return negated(MaskOf<V>{});  // one by one is faster then
+    if constexpr (std::is_same_v<RealOf<V>, double>)
+      r = finite_modulus(x, y);
+    else
+      r = in_double([](auto a, auto b) { return finite_modulus(a, b); }, x, y);
+    return other;
+  }
+};
+
+struct LowModulus : ScaledModulus {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     const V s = x * x + y * y;
@@ -57,7 +85,7 @@ struct LowModulus : ModulusOfAnyPair {
   }
 };
 
-struct HighModulus : ModulusOfAnyPair {
+struct HighModulus : ScaledModulus {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     V s;
@@ -73,7 +101,7 @@ struct HighFloatModulus : ModulusOfAnyPair {
   }
 };
 
-struct FastFloatModulus : ModulusOfAnyPair {
+struct FastFloatModulus : ScaledModulus {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     const V s = x * x + y * y;

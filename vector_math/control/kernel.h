@@ -14,6 +14,9 @@
 // where the formula finishes every lane; then there is no `special`. Where `special` answers
 // nothing, the function reports nothing and needs no name. A level may also have
 //
+//   template <class V> static MaskOf<V> beyond(V x, V& r)
+//                                             a second formula, for what `ordinary` leaves over;
+//                                             only what it leaves over in turn goes to `special`
 //   static constexpr Environment environment  where the registers do not just follow the mode word
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
@@ -140,13 +143,18 @@ inline void report_element(int32_t status, int32_t i,
                arrays.out[outputs - 1], Level::name);
 }
 
+template <class Level, class V>
+inline constexpr bool has_second_formula = requires {
+  &Level::template beyond<V>;
+};
+
 /// Finishes the marked lanes of a group that begins at element i, and then reports their errors in
 /// the order of the lanes: a callback finds all results of the group in place. The other results
 /// are stored already; the arguments come along, since the arrays may have been overwritten.
 template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
-[[gnu::noinline, gnu::cold]] void finish_lanes(unsigned marked, int32_t i,
-                                               const Arrays<In, Out, inputs, outputs>& arrays,
-                                               const Group<V, parts, packs>& arguments) {
+[[gnu::noinline]] void finish_lanes(unsigned marked, int32_t i,
+                                    const Arrays<In, Out, inputs, outputs>& arrays,
+                                    const Group<V, parts, packs>& arguments) {
   using Real = RealOf<V>;
   constexpr int lanes = lanes_of<V>, result_parts = outputs * parts_of<Out>;
   const auto finish = [](auto&... all) { return Level::special(all...); };
@@ -154,6 +162,24 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   constexpr bool reports = !std::is_void_v<decltype(spread(finish, x, r))>;
   [[maybe_unused]] int32_t status[packs * lanes];
   [[maybe_unused]] unsigned failed = 0, late = 0;
+  const auto store_lane = [&](int lane, int k, Real value) {
+    store(value,
+          reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) + k % parts_of<Out>);
+  };
+  if constexpr (has_second_formula<Level, V>) {
+    for (int p = 0; p < packs; ++p) {
+      unsigned here = marked >> p * lanes & ((1u << lanes) - 1);
+      if (here == 0) continue;
+      V results[result_parts];
+      here &= ~lane_bits(
+          spread([](auto&... all) { return Level::beyond(all...); }, arguments.pack[p], results));
+      marked &= ~(here << p * lanes);
+      for (; here != 0; here &= here - 1) {
+        const int lane = std::countr_zero(here);
+        for (int k = 0; k < result_parts; ++k) store_lane(p * lanes + lane, k, results[k][lane]);
+      }
+    }
+  }
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
     for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
@@ -166,9 +192,7 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
         if (status[lane] == Level::reported_last) late |= 1u << lane;
       }
     }
-    for (int k = 0; k < result_parts; ++k)
-      store(r[k],
-            reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) + k % parts_of<Out>);
+    for (int k = 0; k < result_parts; ++k) store_lane(lane, k, r[k]);
   }
   if constexpr (reports) {
     for (unsigned left : {failed & ~late, late}) {

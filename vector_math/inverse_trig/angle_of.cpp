@@ -24,8 +24,8 @@ double rounded(TwoPart<double> x) { return x.high + x.low; }
 TwoPart<double> arc_of_ratio(double a, double b) {
   const double ratio = a / b;
   // Both scaled so that products neither overflow nor lose bits.
-  const int exponent = std::ilogb(a);
-  const TwoPart<double> y = {std::scalbn(a, -exponent), 0}, x = {std::scalbn(b, -exponent), 0};
+  const double scale = a > 0x1p400 ? 0x1p-600 : a < 0x1p-400 ? 0x1p600 : 1;
+  const TwoPart<double> y = {a * scale, 0}, x = {b * scale, 0};
 
   TwoPart<double> start = {0, 0}, t;
   if (ratio < 0.125) {

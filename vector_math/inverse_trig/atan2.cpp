@@ -39,6 +39,13 @@ struct FloatAtan2 {
   static MaskOf<V> ordinary(V a, V b, V& r) {
     return r = Level::angle(a, b), outside_float_angle_range<Level>(a, b);
   }
+  /// Every float is an ordinary number among the doubles.
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V& r) {
+    r = in_double([](auto x, auto y) { return LowAngle::angle(x, y); }, a, b);
+    const MaskOf<V> on_axis = (a == V{}) | (b == V{});
+    return on_axis | magnitude_from(a, infinity<float>) | magnitude_from(b, infinity<float>);
+  }
   static void special(float a, float b, float& r) { r = static_cast<float>(angle_of(a, b)); }
 };
 
@@ -53,6 +60,10 @@ struct Argument {
   template <class V>
   static MaskOf<V> ordinary(V re, V im, V& r) {
     return Atan2::ordinary(im, re, r);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V re, V im, V& r) requires has_second_formula<Atan2, V> {
+    return Atan2::beyond(im, re, r);
   }
   static void special(auto re, auto im, auto& r) { Atan2::special(im, re, r); }
 };

@@ -139,8 +139,27 @@ int32_t any_power(double a, double b, double& r) {
   return r = static_cast<double>(wide) * sign, EFN_STATUS_OK;
 }
 
+/// Whole powers of negative numbers by those of their magnitudes.
+template <class Level, class V>
+MaskOf<V> power_of_negative(V a, V b, V& r) {
+  using Limits = std::numeric_limits<RealOf<V>>;
+  constexpr int to_sign = sizeof(RealOf<V>) * 8 - 1;
+  const auto [whole, n] = nearest_integer(b);
+  const MaskOf<V> other = outside(-a, Limits::min(), Limits::max()) | (whole != b) |
+                          outside(magnitude(b), RealOf<V>(1), RealOf<V>(0x1p21));
+  if (lane_bits(other) == (1u << lanes_of<V>)-1) return other;
+  const MaskOf<V> unfinished = Level::ordinary(magnitude(a), b, r);
+  r = flip_sign(r, n << to_sign);
+  return other | unfinished;
+}
+
 struct HighPower {
   static constexpr const char* name = "vdPow";
+
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V& r) {
+    return power_of_negative<HighPower>(a, b, r);
+  }
 
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
@@ -154,6 +173,11 @@ struct HighPower {
 
 struct HighFloatPower {
   static constexpr const char* name = "vsPow";
+
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V& r) {
+    return power_of_negative<HighFloatPower>(a, b, r);
+  }
 
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {

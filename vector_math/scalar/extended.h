@@ -112,10 +112,10 @@ struct ExtendedPair {
   double high = x, low = 0;
   uint64_t j = 0;
   if (magnitude(x) >= 0x1p17) {
-    const QuarterTurns turns = quarter_turns(x);
-    high = turns.rest.high;
-    low = turns.rest.low;
-    j = 16 * static_cast<uint64_t>(turns.quarters);
+    const Steps<double> quarters = steps_of<4>(x);
+    high = quarters.rest.high;
+    low = quarters.rest.low;
+    j = 16 * quarters.j;
   }
   const auto [k, count] = nearest_integer(high * 10.185916357881302);
   const Extended n = k;

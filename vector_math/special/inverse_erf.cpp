@@ -26,6 +26,7 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/natural_log.h"
 #include "vector_math/scalar/extended.h"
 #include "vector_math/special/row_polynomial.h"
 
@@ -104,12 +105,15 @@ V short_inverse(V x) {
 double inverse_of_tail(Extended y, Extended scale) {
   constexpr double half_root_pi = 0.886226925452758;
   const Extended log_y = extended_log(y);
-  Extended z = __builtin_sqrtl(-log_y) - 0.3;
-  for (int step = 0; step < 5; ++step) {
-    const auto near = static_cast<double>(z);
-    const double r = short_value<11>(scaled_erfc_place(near));
-    z = near + (extended_log(r) - Extended{near} * near - log_y) * (r * half_root_pi);
-  }
+  // A start good to 1e-4; the first step need not be accurate either.
+  const double root = square_root(static_cast<double>(-log_y));
+  const double start = root + horner(1 / root, 51.1161, -30.3524, 8.46547, -1.93511, -0.0102204);
+  const auto r_at = [](double z) { return short_value<11>(scaled_erfc_place(z)); };
+  const double r_start = r_at(start);
+  const double near = start + (natural_log(r_start) - start * start - static_cast<double>(log_y)) *
+                                  (r_start * half_root_pi);
+  const double r = r_at(near);
+  const Extended z = near + (extended_log(r) - Extended{near} * near - log_y) * (r * half_root_pi);
   return static_cast<double>(z * scale);
 }
 

@@ -16,6 +16,7 @@
 #include "vector_math/special/log_gamma.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
 namespace {
@@ -81,6 +82,16 @@ struct Double {
     }
     return outside(x, 0.5, 0x1.FFFFFp9);
   }
+  /// Stirling's series from 1024 on.
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    const V inverse = 1.0 / x,
+            rest = (one_over(12.0) - one_over(360.0) * (inverse * inverse)) * inverse;
+    const TwoPart<V> product = ordered_sum(x, all_lanes<V>(-0.5)) * log_in_parts<V>({x, V{}});
+    const TwoPart<V> leading = ordered_sum(product.high, -x);
+    r = leading.high + (leading.low + (product.low + (0.9189385332046727 + rest)));
+    return outside(x, 1024.0, 0x1p1000);
+  }
   static int32_t special(double x, double& r) {
     return special_log_gamma(x, r, 2.5599833278516383e+305);
   }
@@ -94,6 +105,20 @@ struct Float {
   static MaskOf<V> ordinary(V x, V& r) {
     r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x);
     return outside(x, 0.5f, 0x1.FFFFFEp9f);
+  }
+  /// Positive numbers: Stirling's series from 1024 on, and ln Gamma(x + 1) - ln x below 1/2.
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    r = in_double(
+        [](auto y) {
+          using Wide = decltype(y);
+          const Wide log = natural_log(y),
+                     far = (y - 0.5) * log - y + (0.9189385332046727 + one_over(12.0) / y);
+          return select<Wide>(y < 0.5, short_log_gamma<11>(y + 1.0) - log, far);
+        },
+        x);
+    const MaskOf<V> middle = (x >= 0.5f) & (x < 1024.0f);
+    return middle | outside(x, 0x1p-126f, 4.08500311e+36f);
   }
   static int32_t special(float x, float& r) { return special_log_gamma(x, r, 4.08500311e+36f); }
 };

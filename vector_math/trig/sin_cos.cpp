@@ -57,21 +57,15 @@ MaskOf<V> too_far(V counted) {
   return all_lanes<V>(wave == Wave::cosine ? 0x1p23 : 0x1p24) < magnitude(counted);
 }
 
-/// An element by itself, whatever its size.
-template <Wave wave, class Real>
-struct Single {
-  static int32_t special(Real x, Real& r) {
-    if (!is_finite(x)) return finish_not_finite(x, r);
-    const auto [sine, cosine] = sine_cosine(x);
-    r = static_cast<Real>(wave == Wave::sine ? sine : cosine);
-    return EFN_STATUS_OK;
-  }
-};
+template <class V>
+MaskOf<V> not_finite(V x) {
+  return magnitude_from(x, infinity<RealOf<V>>);
+}
 
 // ---- The fastest level: degree 9, absolute error 6e-9 ----
 
 template <Wave wave>
-struct Fast : Single<wave, double> {
+struct Fast {
   static constexpr const char* name = wave == Wave::sine ? "vdSin" : "vdCos";
 
   template <class V>
@@ -85,6 +79,12 @@ struct Fast : Single<wave, double> {
     r = flip_sign((p * z) * t + t, sign);
     return too_far<wave>(counted);
   }
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    const auto [sine, cosine] = sine_cosine(x);
+    return r = wave == Wave::sine ? sine : cosine, not_finite(x);
+  }
+  static int32_t special(double x, double& r) { return finish_not_finite(x, r); }
 };
 
 // ---- The table step of 512 rows ----
@@ -99,20 +99,39 @@ V by_512_rows(BitsOf<V> j, TwoPart<V> rest) {
   return value_of(sine_beyond<V>(look_up<V>(sine_rows_512, row & 511), rest, terms));
 }
 
-/// Any element of a block that holds a large one.
-template <Wave wave>
-int32_t by_all_bits(double x, double& r) {
-  if (!is_finite(x)) return finish_not_finite(x, r);
-  const auto [rest, j] = steps_of_512(wave == Wave::cosine ? x : magnitude(x));
-  r = by_512_rows<wave, double>(j, rest);
-  if (wave == Wave::sine) r = flip_sign(r, bits(x));
-  return EFN_STATUS_OK;
+/// Elements of any size.
+template <Wave wave, bool for_float, class V>
+V by_all_bits(V x) {
+  const V v = wave == Wave::cosine ? x : magnitude(x);
+  const Steps<V> steps = steps_of<512, for_float>(v);
+  const MaskOf<V> small = magnitude(x) <= 0x1p-20;
+  const V high = select(small, v, steps.rest.high);
+  const BitsOf<V> j = bits(zero_where(small, from_bits<V>(steps.j)));
+  V r;
+  if constexpr (for_float)
+    r = short_sine_beyond<V>(wave == Wave::cosine ? j + 128 : j, high);
+  else
+    r = by_512_rows<wave, V>(j, {high, zero_where(small, steps.rest.low)});
+  return wave == Wave::sine ? flip_sign(r, bits(x)) : r;
 }
+
+template <Wave wave, class Real>
+struct AnySize {
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    if constexpr (std::is_same_v<Real, double>)
+      r = by_all_bits<wave, false>(x);
+    else
+      r = in_double([](auto wide) { return by_all_bits<wave, true>(wide); }, x);
+    return not_finite(x);
+  }
+  static int32_t special(Real x, Real& r) { return finish_not_finite(x, r); }
+};
 
 // ---- Low accuracy: degree 15 ----
 
 template <Wave wave>
-struct Low {
+struct Low : AnySize<wave, double> {
   static constexpr const char* name = Fast<wave>::name;
   static constexpr int block = 16;
 
@@ -132,13 +151,12 @@ struct Low {
     r = flip_sign((p * z) * t + t, sign);
     return too_far<wave>(counted);
   }
-  static int32_t special(double x, double& r) { return by_all_bits<wave>(x, r); }
 };
 
 // ---- High accuracy ----
 
 template <Wave wave>
-struct High {
+struct High : AnySize<wave, double> {
   static constexpr const char* name = Fast<wave>::name;
   static constexpr int block = wave == Wave::cosine ? 4 : 8;
 
@@ -156,12 +174,11 @@ struct High {
     if constexpr (wave == Wave::sine) r = flip_sign(r, bits(x));
     return all_lanes<V>(0x1p16) < magnitude(x);
   }
-  static int32_t special(double x, double& r) { return by_all_bits<wave>(x, r); }
 };
 
 // ---- Floats ----
 
-struct FloatSineFast : Single<Wave::sine, float> {
+struct FloatSineFast : AnySize<Wave::sine, float> {
   static constexpr const char* name = "sSin_LA";
 
   template <class V>
@@ -175,7 +192,7 @@ struct FloatSineFast : Single<Wave::sine, float> {
   }
 };
 
-struct FloatSineLow : Single<Wave::sine, float> {
+struct FloatSineLow : AnySize<Wave::sine, float> {
   static constexpr const char* name = "sSin_LA";
   static constexpr int block = 8;
 
@@ -191,7 +208,7 @@ struct FloatSineLow : Single<Wave::sine, float> {
 };
 
 /// A NaN passes through the formula, and does not send its block to the routine.
-struct FloatCosineFast : Single<Wave::cosine, float> {
+struct FloatCosineFast : AnySize<Wave::cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
@@ -205,7 +222,7 @@ struct FloatCosineFast : Single<Wave::cosine, float> {
   }
 };
 
-struct FloatCosineLow : Single<Wave::cosine, float> {
+struct FloatCosineLow : AnySize<Wave::cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
@@ -222,7 +239,7 @@ struct FloatCosineLow : Single<Wave::cosine, float> {
 
 /// The half turns are counted in floats; what is left, and its sine, are doubles.
 template <Wave wave>
-struct FloatHigh : Single<wave, float> {
+struct FloatHigh : AnySize<wave, float> {
   static constexpr const char* name = wave == Wave::sine ? "sSin_HA" : "sCos_HA";
   static constexpr int block = 16;
 

@@ -24,14 +24,29 @@ namespace {
 /// What the levels of a precision share.
 template <class Real>
 struct Level {
-  static int32_t special(Real x, Real& sine, Real& cosine) {
-    if (!is_finite(x)) {
-      const int32_t status = finish_not_finite(x, sine);
-      return cosine = sine, status;
+  template <class V>
+  static MaskOf<V> beyond(V x, V& sine, V& cosine) {
+    if constexpr (std::is_same_v<Real, double>) {
+      const auto both = sine_cosine(x);
+      sine = both.sine, cosine = both.cosine;
+    } else {
+      const auto formula = [](auto y, auto& s, auto& c) {
+        using Wide = std::decay_t<decltype(y)>;
+        const auto steps = steps_of<512, true>(y);
+        const auto small = magnitude(y) <= 0x1p-20;
+        const Wide t = select(small, y, steps.rest.high);
+        const auto j = bits(zero_where(small, from_bits<Wide>(steps.j)));
+        // So small an x is its own sine, a zero with its sign too.
+        s = select(small, y, short_sine_beyond<Wide>(j, t)),
+        c = short_sine_beyond<Wide>(j + 128, t);
+      };
+      in_double(sine, cosine, formula, x);
     }
-    const auto both = sine_cosine(x);
-    sine = static_cast<Real>(both.sine), cosine = static_cast<Real>(both.cosine);
-    return EFN_STATUS_OK;
+    return magnitude_from(x, infinity<Real>);
+  }
+  static int32_t special(Real x, Real& sine, Real& cosine) {
+    const int32_t status = finish_not_finite(x, sine);
+    return cosine = sine, status;
   }
 };
 
@@ -174,6 +189,10 @@ struct Cis : SineCosine {
   template <class V>
   static MaskOf<V> ordinary(V x, V& re, V& im) {
     return SineCosine::ordinary(x, im, re);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V x, V& re, V& im) {
+    return SineCosine::beyond(x, im, re);
   }
   static void special(auto x, auto& re, auto& im) { SineCosine::special(x, im, re); }
 };

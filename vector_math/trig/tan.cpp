@@ -26,10 +26,15 @@ constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00
 /// What the levels of a precision share.
 template <class Real>
 struct AnyTangent {
-  static int32_t special(Real x, Real& r) {
-    if (!is_finite(x)) return finish_not_finite(x, r);
-    return r = static_cast<Real>(tangent(x)), EFN_STATUS_OK;
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    if constexpr (std::is_same_v<Real, double>)
+      r = tangent(x);
+    else
+      r = in_double([](auto wide) { return tangent(wide); }, x);
+    return magnitude_from(x, infinity<Real>);
   }
+  static int32_t special(Real x, Real& r) { return finish_not_finite(x, r); }
 };
 
 template <class V>
