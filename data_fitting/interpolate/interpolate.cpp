@@ -56,13 +56,17 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
   if (kind == SplineKind::none || (kind == SplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
   const TaskView<T> view(*task);
-  const auto search = evaluation_search(view, sitehint, datahint, search_cb, search_params);
+  auto search = evaluation_search(view, sitehint, datahint, search_cb, search_params);
   if (!search) return DF_BAD_DATA_HINT;
   if (!user.all()) {
     const int32_t missing = uses_values(kind) ? missing_values(*task) : missing_coefficients(*task);
     if (missing < 0) return missing;
   }
 
+  // Evenly spread sites are sorted, too, unless they go down. Few of them would walk too far.
+  if (search->method == hybrid_search && sitehint == DF_UNIFORM_SITES && !user.any() &&
+      n > 1 + view.nx / 16 && site[0] <= site[1])
+    search->method = sorted_search;
   const bool wants_cells = (type & DF_WANT_CELLS) != 0;
   Interpolation<T> in = {.task = view,
                          .kind = kind,

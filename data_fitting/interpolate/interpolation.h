@@ -78,10 +78,14 @@ struct SiteGroup {
   Results<T> results;
 };
 
-/// Result `slot` of function f at every site of the group is compute(i).
+/// Result `slot` of function f at every site of the group is compute(i). Inlined: to hand the
+/// closure over through memory takes longer than a few results.
 template <class T, class Compute>
-void store_results(const SiteGroup<T>& group, int64_t f, int64_t slot, Compute compute) {
-  for (int64_t i = 0; i < group.count; ++i) group.results.at(f, i, slot) = compute(i);
+[[gnu::always_inline]] inline void store_results(const SiteGroup<T>& group, int64_t f, int64_t slot,
+                                                 Compute compute) {
+  const int64_t count = group.count, stride = group.results.site;
+  T* r = &group.results.at(f, 0, slot);
+  for (int64_t i = 0; i < count; ++i, r += stride) *r = compute(i);
 }
 
 /// The breakpoint on which a site lies, or -1. On a uniform partition it may miss it by rounding.
@@ -161,17 +165,18 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
 
 template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  T t[block_sites];
+  T distances[block_sites];
+  T* const t = distances;
+  const int64_t* const piece = group.piece;
   with_cells(in.task, [&](const auto& cells) {
-    for (int64_t i = 0; i < group.count; ++i)
-      t[i] = group.site[i] - cells.breakpoint(group.piece[i]);
+    for (int64_t i = 0; i < group.count; ++i) t[i] = group.site[i] - cells.breakpoint(piece[i]);
   });
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f);
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
-        store_results(group, f, slot, [&](int64_t i) {
-          return derivative<terms, order>(t[i], c + group.piece[i] * terms);
+        store_results(group, f, slot, [=](int64_t i) {
+          return derivative<terms, order>(t[i], c + piece[i] * terms);
         });
       });
     });

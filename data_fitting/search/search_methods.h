@@ -64,17 +64,26 @@ void quasi_uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, 
   }
 }
 
+/// As walk_up. Once it is far, the steps double.
+template <class T>
+int64_t leap_up(int64_t nx, const T* x, int64_t k, T s) {
+  constexpr int64_t near = 8;
+  const int64_t end = std::min(k + near, nx);
+  k = walk_up(end, x, k, s);
+  if (k < end || k == nx) return k;
+  int64_t step = near;
+  for (; step < nx - k && !(x[k + step] > s); step *= 2) k += step;
+  const auto greater = [](T site, T breakpoint) { return breakpoint > site; };
+  return std::upper_bound(x + k, x + std::min(k + step, nx), s, greater) - x;
+}
+
 /// Ascending sites: goes on from cell p, never back, and returns the last cell.
 template <class T, class Cell>
 int64_t sorted_cells(const CellSearch<T>& search, int64_t p, int64_t n, const T* site, Cell* cell) {
   const auto [nx, x] = std::pair(search.nx, search.x);
   p = std::max<int64_t>(p, 0);
-  if (n > 0 && p < nx && !(x[p] > site[0])) {
-    const auto greater = [](T s, T breakpoint) { return breakpoint > s; };
-    p = std::upper_bound(x + p, x + nx, site[0], greater) - x;
-  }
   for (int64_t i = 0; i < n; ++i) {
-    p = walk_up(nx, x, p, site[i]);
+    p = leap_up(nx, x, p, site[i]);
     cell[i] = static_cast<Cell>(p);
   }
   return p;

@@ -33,35 +33,28 @@ namespace {
 
 bool is(Text option, char upper) { return (*option & ~0x20) == upper; }
 
-/// B := alpha op(A) B or alpha B op(A), A triangular and packed by columns. Every element of B in a
-/// column (or row) is used only for those that are computed before it, so one pass in the right
-/// direction works in place.
+/// B := alpha op(A) B or alpha B op(A), A triangular and packed by columns: A or its transpose
+/// times every column or row of B. In the right direction one pass over the columns of A works in
+/// place.
 template <class T>
 void multiply_packed(Text side, Text uplo, Text transa, Text diag, int64_t m, int64_t n, T alpha,
                      const T* ap, T* b, int64_t ldb) {
   const bool left = is(side, 'L'), lower = is(uplo, 'L'), unit = is(diag, 'U');
-  const bool transposed = !is(transa, 'N');
-  const int64_t order = left ? m : n, vectors = left ? n : m;
-  const auto element = [=](int64_t i, int64_t j) {  // of op(A)
-    if (transposed) {
-      const int64_t swapped = i;
-      i = j, j = swapped;
-    }
-    if (i == j && unit) return T{1};
-    return lower ? ap[i - j + j * (2 * order - j + 1) / 2] : ap[i + j * (j + 1) / 2];
-  };
-  // Whether op(A) x (or x op(A)) needs the elements of x before the one that it computes.
-  const bool uses_earlier = (lower != transposed) == left;
+  const bool transposed = left != is(transa, 'N');
+  const int64_t order = left ? m : n, vectors = left ? n : m, stride = left ? 1 : ldb;
   for (int64_t vector = 0; vector < vectors; ++vector) {
-    const int64_t stride = left ? 1 : ldb;
-    T* x = left ? b + vector * ldb : b + vector;
+    T* const x = b + vector * (left ? ldb : 1);
     for (int64_t step = 0; step < order; ++step) {
-      const int64_t i = uses_earlier ? order - 1 - step : step;
-      const int64_t first = uses_earlier ? 0 : i, last = uses_earlier ? i : order - 1;
-      T sum = 0;
-      for (int64_t k = first; k <= last; ++k)
-        sum += (left ? element(i, k) : element(k, i)) * x[k * stride];
-      x[i * stride] = alpha * sum;
+      const int64_t j = lower != transposed ? order - 1 - step : step;
+      const T* const column = ap + (lower ? j * (2 * order - j - 1) / 2 : j * (j + 1) / 2);
+      const int64_t first = lower ? j + 1 : 0, end = lower ? order : j;
+      const T factor = alpha * x[j * stride];
+      T value = unit ? factor : factor * column[j];
+      if (transposed)
+        for (int64_t i = first; i < end; ++i) value += alpha * x[i * stride] * column[i];
+      else
+        for (int64_t i = first; i < end; ++i) x[i * stride] += factor * column[i];
+      x[j * stride] = value;
     }
   }
 }

@@ -177,7 +177,7 @@ void fill(NegativeBinomialHat& h, double a, double p) {
 int32_t by_inversion(const NegativeBinomialTable& table, int32_t length, rsgStreamState* stream,
                      int32_t n, int32_t* r, double a, double q) {
   const int32_t mode = length - NegativeBinomialTable::beyond_mode;
-  const auto term = [=](double t, int32_t k) { return (a + (k - 1)) * q * t / k; };
+  const auto term = [=](double t, int32_t k) { return (a + (k - 1)) * q / k * t; };
   return invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, term);
 }
 

@@ -184,10 +184,11 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, M
   slices.size_per_thread =
       slices.work_size + moments_size(p, task.cross_products) * (many_runs ? 2 : 1);
 
-  const Scratch<Moments<T>> parts(slices.threads);
-  const Scratch<T> memory(slices.threads * slices.size_per_thread);
-  if (!parts || !memory) return RSG_SS_NO_MEMORY;
-  slices.parts = parts.get(), slices.memory = memory.get();
+  NearScratch<Moments<T>, 16> parts;
+  NearScratch<T, 1024> memory;
+  slices.parts = parts.take(slices.threads);
+  slices.memory = memory.take(slices.threads * slices.size_per_thread);
+  if (slices.parts == nullptr || slices.memory == nullptr) return RSG_SS_NO_MEMORY;
   each_thread(threader, slices.threads, [&](int64_t thread) { fold_slice(slices, thread); });
   for (int64_t t = 0; t < slices.threads; ++t) add(p, total, slices.parts[t]);
   return RSG_SS_OK;

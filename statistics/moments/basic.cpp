@@ -311,8 +311,18 @@ static int32_t add_observations(const Call<T>& call, const Observations<T>& data
                                                              : MomentMethod::one_pass;
   if (method == MomentMethod::known_mean)
     std::copy_n(static_cast<const T*>(call.task.mean), call.p, moments.of[mean]);
+  // The variables before the first included one and behind the last are spared.
+  int64_t first = 0, end = call.p;
+  if (!call.needs_products()) {
+    while (first < end - 1 && !is_included(call.task, first)) ++first;
+    while (end > first + 1 && !is_included(call.task, end - 1)) --end;
+  }
+  Observations<T> part = data;
+  part.x = data.at(first, 0), part.variables = end - first;
+  for (T*& moment : moments.of) moment += first;
   const int32_t status = accumulate(
-      {data, n, method, needed_moments(call, method), call.needs_products()}, threader, moments);
+      {part, n, method, needed_moments(call, method), call.needs_products()}, threader, moments);
+  for (T*& moment : moments.of) moment -= first;
   if (const auto weight_sums = static_cast<T*>(call.task.weight_sums);
       status == RSG_SS_OK && weight_sums != nullptr)
     weight_sums[0] = moments.weight, weight_sums[1] = moments.squared_weight;
@@ -353,9 +363,10 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   if (status != RSG_SS_OK) return status;
 
   const int64_t p = call.p;
-  const Scratch<T> memory(moments_size(p, call.needs_products()));
-  if (!memory) return RSG_SS_NO_MEMORY;
-  Moments<T> moments = empty_moments(memory.get(), p, call.needs_products());
+  NearScratch<T, 256> scratch;
+  T* const memory = scratch.take(moments_size(p, call.needs_products()));
+  if (memory == nullptr) return RSG_SS_NO_MEMORY;
+  Moments<T> moments = empty_moments(memory, p, call.needs_products());
   read_earlier_moments(call, n, moments);
   if (!converts) status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;

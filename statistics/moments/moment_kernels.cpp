@@ -178,6 +178,9 @@ struct Kernel {
   static constexpr bool by_observation = variant.by_observation, weighted = variant.weighted,
                         cross = variant.cross;
 
+  /// Where the values of a variable stand together, long tiles spare changes of page.
+  static constexpr int64_t longest_tile = by_observation || cross ? moment_tile : 4 * moment_tile;
+
   /// Folds `count` observations of the variables in a pack.
   template <class V>
   static void fold_variables(const Observations<T>& data, int64_t first, int64_t count,
@@ -201,7 +204,7 @@ struct Kernel {
 
   static void fold_tile(const Observations<T>& data, int64_t first, int64_t count,
                         Moments<T>& moments) {
-    Coefficients<T> coefficients[moment_tile];
+    Coefficients<T> coefficients[longest_tile];
     for (int64_t i = 0; i < count; ++i) {
       const T w = weighted ? data.weights[first + i] : 1;
       if constexpr (method == MomentMethod::one_pass)
@@ -236,7 +239,8 @@ struct Kernel {
     const bool many_variables = row_bytes > 128;
     const int64_t tile = many_variables && by_observation && !cross
                              ? std::clamp<int64_t>(4096 / row_bytes, 4, moment_tile)
-                             : moment_tile;
+                         : many_variables ? longest_tile
+                                          : moment_tile;
     const int64_t stretches = !many_variables ? 0 : by_observation ? 1 : data.variables;
     constexpr int64_t line = 64 / sizeof(T);
     for (int64_t next; first < end; first = next) {

@@ -21,16 +21,19 @@ template <class T>
 static Extremes<T> scan_variable(const T* x, int64_t n, Extremes<T> seen) {
   using Pack = PackOf<T>;
   constexpr int lanes = lanes_of<Pack>;
-  Extremes<Pack> even{all_lanes<Pack>(seen.low), all_lanes<Pack>(seen.high)}, odd = even;
+  constexpr int packs = 4;
+  Extremes<Pack> part[packs];
+  for (auto& e : part) e = {all_lanes<Pack>(seen.low), all_lanes<Pack>(seen.high)};
   int64_t i = 0;
-  for (; i + 2 * lanes <= n; i += 2 * lanes) {
-    even.take(load<Pack>(x + i));
-    odd.take(load<Pack>(x + i + lanes));
-  }
+  for (; i + packs * lanes <= n; i += packs * lanes)
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) part[k].take(load<Pack>(x + i + k * lanes));
   for (; i < n; ++i) seen.take(x[i]);
-  for (int lane = 0; lane < lanes; ++lane) {
-    seen.low = smaller(even.low[lane], smaller(odd.low[lane], seen.low));
-    seen.high = larger(even.high[lane], larger(odd.high[lane], seen.high));
+  for (const auto& [low, high] : part) {
+    for (int lane = 0; lane < lanes; ++lane) {
+      seen.low = smaller(low[lane], seen.low);
+      seen.high = larger(high[lane], seen.high);
+    }
   }
   return seen;
 }
@@ -76,7 +79,8 @@ static int32_t minmax(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSM
       low[v] = extremes.low, high[v] = extremes.high;
     }
   } else {
-    constexpr int64_t tile = 32;  // rows that stay in the cache for all variables
+    // Rows that stay in the cache for all variables: a page of them.
+    const int64_t tile = std::clamp<int64_t>(4096 / (p * static_cast<int64_t>(sizeof(T))), 4, 32);
     for (int64_t i = 0; i < n; i += tile)
       scan_observations(data, i, std::min(i + tile, n), low, high);
   }

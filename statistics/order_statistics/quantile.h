@@ -3,7 +3,10 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
+#include <tuple>
 
+#include "frame/scratch.h"
 #include "random/stat_helpers/quick_sort.h"
 
 namespace ozr {
@@ -24,12 +27,50 @@ T quantile(T order, int64_t n, Ranked ranked) {
   return (1 - f) * below + f * above;
 }
 
-/// The same of numbers in any order, which it rearranges.
+/// The numbers from x that lie between two of a sample, which enclose the ranks r and r + 1 most
+/// likely: copied to `room`, in their order. Their count, and that of the numbers below them; 0
+/// where they don't fit, miss the ranks, or where there are NaNs.
+template <class T>
+std::pair<int64_t, int64_t> enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size) {
+  constexpr int64_t most = 2048;
+  T sample[most];
+  const int64_t count = std::min(n / 16, most);
+  for (int64_t i = 0; i < count; ++i) sample[i] = x[i * (n / count)];
+  quick_sort(Contiguous<T>{sample}, count);
+  constexpr T infinity = std::numeric_limits<T>::infinity();
+  const double place = static_cast<double>(r) * count / n;
+  const double slack = 1.25 * __builtin_sqrt(static_cast<double>(count)) + 2;
+  const T low = place < slack ? -infinity : sample[static_cast<int64_t>(place - slack)];
+  const T high = place + slack < count ? sample[static_cast<int64_t>(place + slack)] : infinity;
+
+  int64_t taken = 0, below = 0, above = 0;
+  for (int64_t i = 0; i < n && taken < room_size; ++i) {
+    const T e = x[i];
+    room[taken] = e;  // stays if it lies between; no jump depends on that
+    below += (e < low), above += (e > high);
+    taken += static_cast<int64_t>(e >= low) & static_cast<int64_t>(e <= high);
+  }
+  const bool found = below <= r && std::min(r + 1, n - 1) < below + taken;
+  return {found && below + taken + above == n ? taken : 0, below};
+}
+
+/// The same of numbers in any order, which it rearranges. Of many, only those near the rank are
+/// ordered.
 template <class T>
 T quantile_of(T order, int64_t n, T* x) {
+  int64_t size = n, below = 0;
+  Scratch<T> room;
+  if (const int64_t room_size = n / 8 + 512; n >= 1000 && room.allocate(room_size)) {
+    const int64_t r = std::min(static_cast<int64_t>(order * static_cast<T>(n - 1)), n - 1);
+    std::tie(size, below) = enclose(r, n, x, room.get(), room_size);
+    if (size > 0)
+      x = room.get();
+    else
+      size = n, below = 0;
+  }
   return quantile(order, n, [=](int64_t rank) {
-    select_rank(Contiguous<T>{x}, n, rank);
-    return x[rank];
+    select_rank(Contiguous<T>{x}, size, rank - below);
+    return x[rank - below];
   });
 }
 

@@ -86,10 +86,10 @@ uint32_t _efnGetMode() { return ozr::initialised_mode(thread_state()); }
 
 uint32_t _efnSetMode(uint32_t mode) {
   uint32_t& word = ozr::initialised_mode(thread_state());
-  const uint32_t previous = word;
-  for (const uint32_t field : {ozr::accuracy_field, ozr::error_field, uint32_t{EFN_FLUSH_MASK}})
-    if ((mode & field) != 0) word = (word & ~field) | (mode & field);
-  return previous;
+  const auto given = [=](uint32_t field) { return (mode & field) != 0 ? field : 0; };
+  const uint32_t changed =
+      given(ozr::accuracy_field) | given(ozr::error_field) | given(EFN_FLUSH_MASK);
+  return std::exchange(word, (word & ~changed) | (mode & changed));
 }
 
 int32_t _efnGetErrStatus() { return thread_state().status; }
