@@ -62,24 +62,27 @@ static void gather(const Grouping<T>& grouping, int64_t group, const GroupSums& 
   double *const s = sums.all + GroupSums::size(p), *const distance = s + p, *const e = distance + p;
   bool begun = false;
   double W2 = 0;
-  for (int64_t i = 0; i < grouping.n; ++i) {
-    if (integer_at(grouping.task, grouping.task.group_indices, i) != group) continue;
-    const double w = data.weights == nullptr ? 1 : data.weights[i];
-    if (!begun) {
-      if (grouping.n > most_observations_to_count_all ? !(w > 0) : w == 0) continue;
-      for (int64_t a = 0; a < p; ++a) s[a] = *data.at(a, i);
+  const auto each = [&](auto use) {
+    begun = false;
+    for (int64_t i = 0; i < grouping.n; ++i) {
+      if (integer_at(grouping.task, grouping.task.group_indices, i) != group) continue;
+      const double w = data.weights == nullptr ? 1 : data.weights[i];
+      if (!begun && (grouping.n > most_observations_to_count_all ? !(w > 0) : w == 0)) continue;
       begun = true;
+      use(i, w);
     }
-    for (int64_t a = 0; a < p; ++a) {
-      const double x = *data.at(a, i);
-      sums.sum()[a] += x * w;
-      distance[a] = x - s[a];
-    }
+  };
+  each([&](int64_t i, double w) {
+    for (int64_t a = 0; a < p; ++a) sums.sum()[a] += *data.at(a, i) * w;
+    sums.weight() += w, W2 += w * w;
+  });
+  for (int64_t a = 0; a < p; ++a) s[a] = sums.sum()[a] / sums.weight();
+  each([&](int64_t i, double w) {
+    for (int64_t a = 0; a < p; ++a) distance[a] = *data.at(a, i) - s[a];
     add_multiple(p, w, distance, e);
     for (int64_t a = 0; a < p; ++a)
       add_multiple(a + 1, distance[a] * w, distance, sums.products() + a * p);
-    sums.weight() += w, W2 += w * w;
-  }
+  });
   const double W = sums.weight();
   for (int64_t a = 0; a < p; ++a) add_multiple(a + 1, -e[a] / W, e, sums.products() + a * p);
   sums.divisor() = W - W2 / W;

@@ -26,9 +26,9 @@ struct GivenCovariance {
 template <class T>
 static int32_t condition(const GivenCovariance<T>& S, const int64_t* y, int64_t ny,
                          const int64_t* z, int64_t nz, T* K) {
-  const Scratch<T> memory((nz + 2 * ny) * nz);
+  const Scratch<T> memory((nz + ny) * nz);
   if (!memory) return RSG_SS_NO_MEMORY;
-  T *const ZZ = memory.get(), *const ZY = ZZ + nz * nz, *const Q = ZY + nz * ny;
+  T *const ZZ = memory.get(), *const ZY = ZZ + nz * nz;
   for (int64_t j = 0; j < ny; ++j) {
     for (int64_t i = 0; i < ny; ++i) K[i + j * ny] = S(y[i], y[j]);
     for (int64_t i = 0; i < nz; ++i) ZY[i + j * nz] = S(z[i], y[j]);
@@ -39,11 +39,11 @@ static int32_t condition(const GivenCovariance<T>& S, const int64_t* y, int64_t 
   int64_t info = 0;
   LinearAlgebra<T>::potrf("U", &nz, ZZ, &nz, &info);
   if (info != 0) return RSG_SS_PARTIAL_FACTOR_FAILED;
-  LinearAlgebra<T>::potri("U", &nz, ZZ, &nz, &info);
+  LinearAlgebra<T>::trtri("U", "N", &nz, ZZ, &nz, &info);
   if (info != 0) return RSG_SS_PARTIAL_INVERSE_FAILED;
-  const T one = 1, zero = 0, minus_one = -1;
-  LinearAlgebra<T>::symm("L", "U", &nz, &ny, &one, ZZ, &nz, ZY, &nz, &zero, Q, &nz);
-  LinearAlgebra<T>::gemm("T", "N", &ny, &ny, &nz, &minus_one, Q, &nz, ZY, &nz, &one, K, &ny);
+  const T one = 1, minus_one = -1;
+  LinearAlgebra<T>::trmm("L", "U", "T", "N", &nz, &ny, &one, ZZ, &nz, ZY, &nz);
+  LinearAlgebra<T>::syrk("U", "T", &ny, &nz, &minus_one, ZY, &nz, &one, K, &ny);
   return RSG_SS_OK;
 }
 

@@ -81,6 +81,7 @@ struct Slices {
   T* memory;
   int64_t work_size, size_per_thread;
   int64_t block_rows;  // of a matrix multiply
+  int64_t run;  // the most observations that are taken about one mean
 };
 
 /// Adds sum w (x - s)(x - s)^T over some observations to the cross-products. `centred` has room for
@@ -152,7 +153,7 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
   T* const work = slices.memory + thread * slices.size_per_thread;
   T* memory = work + slices.work_size;
   for (int64_t i = first, count; i < end; i += count) {
-    count = std::min(end - i, run_length<T>);
+    count = std::min(end - i, slices.run);
     Moments<T> run = empty_moments(memory, p, task.cross_products);
     if (slices.given_mean != nullptr) run.of[mean] = slices.given_mean;
     if (one_pass) run.distances = work;
@@ -180,7 +181,10 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, M
     slices.work_size = task.method == MomentMethod::one_pass
                            ? moment_tile * p
                            : p + slices.block_rows * p * (task.data.weights == nullptr ? 1 : 2);
-  const bool many_runs = task.n / slices.threads + slices.threads > run_length<T>;
+  slices.run = run_length<T>;
+  if (task.cross_products && task.method != MomentMethod::one_pass)
+    slices.run = std::min(slices.run, slices.block_rows);
+  const bool many_runs = task.n / slices.threads + slices.threads > slices.run;
   slices.size_per_thread =
       slices.work_size + moments_size(p, task.cross_products) * (many_runs ? 2 : 1);
 

@@ -12,6 +12,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <limits>
 #include <utility>
 
 #include "vector_math/control/packs.h"
@@ -63,6 +65,9 @@ static Coefficients<T> one_pass_coefficients(T W, T w) {
   if constexpr (fourth_order) {
     c.a3 = ((q * c.r) * W) * (W - w);
     c.a4 = (((c.r * c.r) * q) * W) * ((0 - ((W - w) * w)) + (W * W));
+    // The cube of r may leave the range of T though the factor doesn't.
+    if (!(std::fabs(c.a4) <= std::numeric_limits<T>::max()))
+      c.a4 = c.g * ((c.f * c.f - c.f * q) + q * q);
     c.b3 = -3 * q, c.b4 = (6 * q) * q, c.e4 = -4 * q;
   }
   return c;
@@ -231,7 +236,10 @@ struct Kernel {
     constexpr bool sums = method != MomentMethod::one_pass;
     if (sums && moments.weight > 0) scale(data.variables, moments.weight, moments);
     if (weighted)
-      while (first < end && data.weights[first] == 0) ++first;
+      while (first < end &&
+             (data.weights[first] == 0 || (!sums && 1 / (moments.weight + data.weights[first]) ==
+                                                        std::numeric_limits<T>::infinity())))
+        ++first;
     // Processors foresee what is read in its order, which a tile of many variables is not: its
     // values are asked for one tile ahead. Where whole rows stand together, a tile is a page long.
     // The loop stays here: compilers drop calls of functions that only prefetch.
