@@ -76,9 +76,9 @@ static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xh
   task->ny = ny, task->yhint = yhint, task->flags = flags;
   task->kind = data_fitting_kind;
   task->precision = sizeof(T) == sizeof(double);
-  task->dimension = 1;
   task->bins = allocate<DFCellBins>();
   if (task->bins == nullptr) return DF_NO_MEMORY;
+  task->dimension = 1;  // the editors leave other tasks alone
   // A partition that is uniform now may be searched as a general one later: the search takes no
   // harm from bins that do not fit, as long as they hold something.
   *task->bins = DFCellBins{};

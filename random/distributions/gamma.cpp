@@ -46,8 +46,10 @@ int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   x[0] = saved->x;
   bool carried = saved->u >= 0;
   *saved = {};
+  int32_t rejected = 0;
   while (n > 0) {
-    const int32_t tested = std::min(n, most_pairs);
+    if (rejected > most_rejected) return -3;
+    const int32_t before = n, tested = std::min(n, most_pairs);
     const int32_t made = (tested - carried + 1) / 2 * 2;
     if (made > 0) {
       status = draw(stream, 2 * made, uniform);
@@ -64,6 +66,7 @@ int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
         --n;
       }
     }
+    rejected = n < before ? 0 : rejected + tested;
     carried = carried + made > tested;
     u[0] = u[tested];
     x[0] = x[tested];

@@ -56,6 +56,7 @@ int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source
 }
 
 int32_t __rsgDeleteStream(rsgStreamState** stream) {
+  if (*stream == nullptr) return -5;
   __rsgDeleteChunks(*stream);
   ozr::release(*stream);
   *stream = nullptr;
