@@ -7,12 +7,12 @@
 #include <atomic>
 
 #include "data_fitting/search/cell_search.h"
-#include "data_fitting/task_view.h"
+#include "data_fitting/spline_task.h"
 #include "frame/threader.h"
 
 namespace ozr {
 
-enum class SplineKind {
+enum class DFSplineKind {
   none,
   linear,
   quadratic,
@@ -25,22 +25,22 @@ enum class SplineKind {
   outside   // everything comes from the caller
 };
 
-inline SplineKind spline_kind(const DFTask1D& task) {
+inline DFSplineKind spline_kind(const DFTask1D& task) {
   const int64_t order = task.s_order, type = task.s_type;
-  if (order == 2) return SplineKind::linear;
-  if (order == 3 && type == 0) return SplineKind::quadratic;
-  if (order == 3 && type == 1) return SplineKind::quadratic_with_knots;
-  if (order == 4 && type >= 0 && type <= 5 && type != 1) return SplineKind::cubic;
-  if (order > 4) return SplineKind::polynomial;
-  if (order != 0) return SplineKind::none;
-  if (type == DF_STEPS_FROM_LEFT) return SplineKind::steps_from_left;
-  if (type == DF_STEPS_FROM_RIGHT) return SplineKind::steps_from_right;
-  return type == DF_LOOK_UP ? SplineKind::look_up : SplineKind::outside;
+  if (order == 2) return DFSplineKind::linear;
+  if (order == 3 && type == 0) return DFSplineKind::quadratic;
+  if (order == 3 && type == 1) return DFSplineKind::quadratic_with_knots;
+  if (order == 4 && type >= 0 && type <= 5 && type != 1) return DFSplineKind::cubic;
+  if (order > 4) return DFSplineKind::polynomial;
+  if (order != 0) return DFSplineKind::none;
+  if (type == DF_STEPS_FROM_LEFT) return DFSplineKind::steps_from_left;
+  if (type == DF_STEPS_FROM_RIGHT) return DFSplineKind::steps_from_right;
+  return type == DF_LOOK_UP ? DFSplineKind::look_up : DFSplineKind::outside;
 }
 
-inline bool uses_values(SplineKind kind) {
-  return kind == SplineKind::steps_from_left || kind == SplineKind::steps_from_right ||
-         kind == SplineKind::look_up;
+inline bool uses_values(DFSplineKind kind) {
+  return kind == DFSplineKind::steps_from_left || kind == DFSplineKind::steps_from_right ||
+         kind == DFSplineKind::look_up;
 }
 
 /// The cells of a uniform partition must agree with the breakpoints that its step gives.

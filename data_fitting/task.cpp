@@ -3,7 +3,7 @@
 // A task keeps the addresses of the caller's arrays. It owns three blocks: the lists of the
 // functions' values and of their coefficients, and the bin index.
 #include "data_fitting/search/bins.h"
-#include "data_fitting/task_view.h"
+#include "data_fitting/spline_task.h"
 #include "frame/bindings.h"
 
 namespace ozr {

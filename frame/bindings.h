@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "frame/libraries.h"
+#include "frame/processor.h"
 
 namespace ozr {
 

@@ -10,7 +10,7 @@ namespace ozr {
 using platform::services;
 
 void end_with_message(int32_t row, const char* first, const char* second) {
-  print_message(row, first, second);
+  ozr_PrintMessage(row, first, second);
   services.end_process(1);
   std::abort();  // only when a test's service has returned
 }

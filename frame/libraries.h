@@ -26,13 +26,6 @@ void* find_core_entry(const char* name);
 /// In the threading layer: the first of three that the program has loaded, else the sequential one.
 void* find_layer_entry(const char* name);
 
-/// The multiplies that each processor type has of its own.
-void* find_processor_trmm(char precision);
-void* find_processor_symm(char precision);
-
-/// The type that the processor library declares.
-int32_t processor_type();
-
 // ---- For those who find them ----
 
 inline constexpr const char* core_library = "ozr_core.dll";

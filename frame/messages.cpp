@@ -16,7 +16,7 @@ struct Message {
   const char* text;
 };
 
-constexpr Message catalogue[] = {
+constexpr Message ozrMessageCatalogue[] = {
     {0, ""},
     {1, "Torva OZR FATAL ERROR: Cannot load %s."},
     {2, "Torva OZR FATAL ERROR: Cannot load %s or %s."},
@@ -53,9 +53,10 @@ constexpr Message catalogue[] = {
 };
 
 const char* text_of(int32_t row) {
-  const auto* message = std::lower_bound(std::begin(catalogue), std::end(catalogue), row,
-                                         [](const Message& m, int32_t r) { return m.row < r; });
-  return message != std::end(catalogue) && message->row == row ? message->text : "";
+  const auto* message =
+      std::lower_bound(std::begin(ozrMessageCatalogue), std::end(ozrMessageCatalogue), row,
+                       [](const Message& m, int32_t r) { return m.row < r; });
+  return message != std::end(ozrMessageCatalogue) && message->row == row ? message->text : "";
 }
 
 constexpr int buffer_size = 512;
@@ -69,7 +70,7 @@ constexpr int buffer_size = 512;
 
 }  // namespace
 
-void print_message(int32_t row, ...) {
+void ozr_PrintMessage(int32_t row, ...) {
   char text[buffer_size];
   std::va_list arguments;
   va_start(arguments, row);

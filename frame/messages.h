@@ -6,6 +6,6 @@
 namespace ozr {
 
 /// Prints a row, formatted with the arguments that it asks for, and a newline.
-void print_message(int32_t row, ...);
+void ozr_PrintMessage(int32_t row, ...);
 
 }  // namespace ozr

@@ -1,4 +1,5 @@
-// The processor type and the library that goes with it.
+#include "frame/processor.h"
+
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -62,8 +63,8 @@ int32_t detect_type() {
   if (fxsr && ssse3) return 2;
   if (fxsr && sse3) return 1;
   if (fxsr && sse2) return 0;
-  print_message(1210);
-  print_message(1211);
+  ozr_PrintMessage(1210);
+  ozr_PrintMessage(1211);
   services.end_process(1);
   return no_type;
 }
@@ -115,15 +116,15 @@ platform::Module* load_processor_library() {
     if (module != nullptr) name = plain_name;
   }
   if (module == nullptr) {
-    print_message(0);
+    ozr_PrintMessage(0);
     if (plain_serves) end_with_message(cannot_load_either, name, plain_name);
     end_with_message(cannot_load, name);
   }
 
   const int32_t declared = declared_type(module);
   if (declared > type) {
-    print_message(0);
-    print_message(5, name, declared, type);
+    ozr_PrintMessage(0);
+    ozr_PrintMessage(5, name, declared, type);
   }
   return module;
 }
@@ -138,7 +139,7 @@ void* find_variant(char precision, const char* routine) {
   platform::Module* module = processor_library();
   const int32_t type = declared_type(module);
   if (type < 0 || type > 5) {
-    print_message(1213, type);
+    ozr_PrintMessage(1213, type);
     services.end_process(1);
   }
   char name[32];

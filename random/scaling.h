@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "vector_math/control/packs.h"
+#include "numeric/formulas.h"
 
 namespace ozr {
 

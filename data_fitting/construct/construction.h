@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "data_fitting/task_view.h"
+#include "data_fitting/spline_task.h"
 #include "frame/threader.h"
 
 namespace ozr {

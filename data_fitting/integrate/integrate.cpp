@@ -5,7 +5,7 @@ namespace ozr {
 namespace {
 
 /// From how many pairs on threads are worth their while, by the search of their limits.
-int64_t least_parallel_pairs(SearchMethod method) {
+int64_t least_parallel_pairs(DFSearchMethod method) {
   switch (method) {
     case uniform_search:
     case hybrid_search:
@@ -35,9 +35,9 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
                   const CallersSplines<DFIntegrCallback>& user, DFSearchCallback* search_cb,
                   void* search_params, const ThreaderTable* threader) {
   if (task == nullptr) return DF_NO_TASK;
-  const SplineKind kind = spline_kind(*task);
-  if (kind == SplineKind::none || kind == SplineKind::look_up ||
-      (kind == SplineKind::outside && !user.all()))
+  const DFSplineKind kind = spline_kind(*task);
+  if (kind == DFSplineKind::none || kind == DFSplineKind::look_up ||
+      (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
   const TaskView<T> view(*task);
   const auto lsearch = evaluation_search(view, llimhint, ldatahint, search_cb, search_params);

@@ -10,7 +10,7 @@ namespace ozr {
 template <class T>
 struct Integration {
   const TaskView<T>& task;
-  SplineKind kind;
+  DFSplineKind kind;
   int64_t functions;
   std::array<Sites<T>, 2> limits;  // left and right
   std::array<CellSearch<T>, 2> searches;

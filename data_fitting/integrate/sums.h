@@ -7,7 +7,7 @@
 
 #include <cstdlib>
 
-#include "data_fitting/integrate/pieces.h"
+#include "data_fitting/integrate/piece_integrals.h"
 #include "frame/scratch.h"
 
 namespace ozr {
@@ -50,7 +50,7 @@ class Span {
  public:
   /// Finds the span between the breakpoints of both hints and sums it for every function. False
   /// when there is no memory.
-  bool prepare(const TaskView<T>& task, SplineKind kind, int64_t functions, const T* left_hint,
+  bool prepare(const TaskView<T>& task, DFSplineKind kind, int64_t functions, const T* left_hint,
                const T* right_hint) {
     if (!find(task.nx, left_hint, right_hint)) return true;
     sums_ = memory_.take(functions);

@@ -52,8 +52,8 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
                     DFSearchCallback* search_cb, void* search_params,
                     const ThreaderTable* threader) {
   if (task == nullptr) return DF_NO_TASK;
-  const SplineKind kind = spline_kind(*task);
-  if (kind == SplineKind::none || (kind == SplineKind::outside && !user.all()))
+  const DFSplineKind kind = spline_kind(*task);
+  if (kind == DFSplineKind::none || (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
   const TaskView<T> view(*task);
   auto search = evaluation_search(view, sitehint, datahint, search_cb, search_params);
@@ -79,9 +79,9 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
 
   if (n == 1 && !wants_cells && !in.sites.spread && ndorder <= 4 && task->ny <= 1 &&
       search_cb == nullptr) {
-    if (kind == SplineKind::linear) return interpolate_site<T, 2>(in);
-    if (kind == SplineKind::quadratic) return interpolate_site<T, 3>(in);
-    if (kind == SplineKind::cubic) return interpolate_site<T, 4>(in);
+    if (kind == DFSplineKind::linear) return interpolate_site<T, 2>(in);
+    if (kind == DFSplineKind::quadratic) return interpolate_site<T, 3>(in);
+    if (kind == DFSplineKind::cubic) return interpolate_site<T, 4>(in);
   }
 
   const int64_t slots = in.orders.count();

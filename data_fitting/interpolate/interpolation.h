@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data_fitting/evaluation.h"
-#include "data_fitting/interpolate/pieces.h"
+#include "data_fitting/interpolate/derivatives.h"
 #include "frame/scratch.h"
 
 namespace ozr {
@@ -56,7 +56,7 @@ struct Results {
 template <class T>
 struct Interpolation {
   const TaskView<T>& task;
-  SplineKind kind;
+  DFSplineKind kind;
   Sites<T> sites;
   const CellSearch<T>& search;
   Orders orders;
@@ -115,12 +115,12 @@ int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   const int64_t last_piece = uses_values(in.kind) ? nx - 1 : nx - 2;
   for (int64_t i = 0; i < group.count; ++i)
     group.piece[i] = std::clamp<int64_t>(group.cell[i] - 1, 0, last_piece);
-  if (in.kind == SplineKind::quadratic_with_knots) {
+  if (in.kind == DFSplineKind::quadratic_with_knots) {
     const Knots<T> knots(in.task);
     for (int64_t i = 0; i < group.count; ++i)
       group.piece[i] += group.site[i] >= knots[group.piece[i] + 1];
   }
-  if (in.kind == SplineKind::look_up) {
+  if (in.kind == DFSplineKind::look_up) {
     for (int64_t i = 0; i < group.count; ++i) {
       group.piece[i] = matching_breakpoint(in, group.cell[i], group.site[i]);
       if (group.piece[i] < 0) return DF_NOT_A_BREAKPOINT;
@@ -131,7 +131,7 @@ int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
 
 template <class T>
 int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  if (in.kind == SplineKind::look_up) {
+  if (in.kind == DFSplineKind::look_up) {
     if (in.orders.count() != 1) return DF_ONE_ORDER_ONLY;
     if (!in.orders.value_only()) return DF_VALUE_ONLY;
   }
@@ -141,7 +141,7 @@ int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
       store_results(group, f, slot, [&](int64_t i) -> T {
         int64_t b = group.piece[i];
         // Continuous from the left, a step ends with its breakpoint.
-        if (in.kind == SplineKind::steps_from_left && b > 0 &&
+        if (in.kind == DFSplineKind::steps_from_left && b > 0 &&
             group.site[i] == in.task.breakpoint(b))
           --b;
         return k == 0 ? y[b] : 0;
@@ -206,14 +206,14 @@ void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, i
 
 /// Calls use with the number of coefficients, for splines of few of them.
 template <class Use>
-bool with_terms(SplineKind kind, Use use) {
+bool with_terms(DFSplineKind kind, Use use) {
   switch (kind) {
-    case SplineKind::linear:
+    case DFSplineKind::linear:
       return use(std::integral_constant<int, 2>()), true;
-    case SplineKind::quadratic:
-    case SplineKind::quadratic_with_knots:
+    case DFSplineKind::quadratic:
+    case DFSplineKind::quadratic_with_knots:
       return use(std::integral_constant<int, 3>()), true;
-    case SplineKind::cubic:
+    case DFSplineKind::cubic:
       return use(std::integral_constant<int, 4>()), true;
     default:
       return false;
@@ -243,7 +243,7 @@ int32_t interpolate_side(const Interpolation<T>& in, int side, const SiteGroup<T
   if (status < 0) return status;
   const auto& [callback, params] = in.user[side];
   if (callback == nullptr) return evaluate(in, group);
-  const bool is_step = uses_values(in.kind) && in.kind != SplineKind::look_up;
+  const bool is_step = uses_values(in.kind) && in.kind != DFSplineKind::look_up;
   if (side == CallersSplines<DFInterpCallback>::right && is_step)
     std::fill_n(group.piece, group.count, in.task.nx - 2);
   const int64_t count = group.count;  // a callback that writes to it changes this copy only
@@ -326,7 +326,7 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
   if (in.user.any()) return interpolate_sides(in, first, block, sorted_from);
 
   if (count > 0 && in.search.method == sorted_search && !in.sites.spread &&
-      in.kind != SplineKind::quadratic_with_knots) {
+      in.kind != DFSplineKind::quadratic_with_knots) {
     // Sorted sites are often so close that one cell holds all of them.
     int64_t shared;
     find_cells(in.search, 1, block.site, sorted_from, &shared);

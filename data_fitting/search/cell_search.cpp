@@ -10,7 +10,7 @@ std::optional<CellSearch<T>> choose_search(const DFTask1D& task, int64_t sitehin
                                            void* callback_params) {
   const auto* const x = static_cast<const T*>(task.x);
   const int64_t cells = task.nx - 1;
-  const auto with = [&](SearchMethod method, T parameter) {
+  const auto with = [&](DFSearchMethod method, T parameter) {
     return CellSearch<T>{method, task.nx, x, parameter, task.bins, callback, callback_params};
   };
   if (callback != nullptr)

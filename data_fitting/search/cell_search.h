@@ -8,7 +8,7 @@
 namespace ozr {
 
 /// In the order of the exported entries.
-enum SearchMethod : int32_t {
+enum DFSearchMethod : int32_t {
   uniform_search,
   quasi_uniform_search,
   sorted_search,
@@ -20,7 +20,7 @@ enum SearchMethod : int32_t {
 
 template <class T>
 struct CellSearch {
-  SearchMethod method;
+  DFSearchMethod method;
   int64_t nx;
   const T* x;       // of a uniform partition, the first breakpoint counts only
   T parameter = 0;  // inverse step, inverse mean step, inverse bin width or index of the peak

@@ -10,11 +10,11 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "numeric/loops.h"
 #include "ozr_random.h"
-#include "random/kernels.h"
 #include "random/streams/chunks.h"
 #include "random/streams/registry.h"
-#include "vector_math/control/packs.h"
+#include "vector_math/control/kernel_calls.h"
 
 namespace ozr {
 
@@ -87,55 +87,11 @@ inline void split_pairs(int32_t n, const Real* pairs, Real* first, Real* second)
   }
 }
 
-/// x where it isn't below a; a NaN stays.
-template <class V>
-inline V at_least(RealOf<V> a, V x) {
-  return larger(all_lanes<V>(a), x);
-}
-template <class V>
-inline V at_most(RealOf<V> b, V x) {
-  return smaller(all_lanes<V>(b), x);
-}
-
-/// Cuts toward zero. What no 32-bit integer holds, a NaN too, becomes the least of them.
-inline int32_t truncate(double x) { return _mm_cvttsd_si32(_mm_set_sd(x)); }
-inline int32_t truncate(float x) { return _mm_cvttss_si32(_mm_set_ss(x)); }
-
-/// r[i] = formula(x[i]) for n elements. The formula is a template over its value type.
-template <class Real, class Formula>
-inline void transform(int32_t n, const Real* x, Real* r, Formula formula) {
-  using V = PackOf<Real>;
-  int32_t i = 0;
-  for (; i <= n - lanes_of<V>; i += lanes_of<V>) store<V>(formula(load<V>(x + i)), r + i);
-  for (; i < n; ++i) store<Real>(formula(load<Real>(x + i)), r + i);
-}
-
 /// r[i] = x[i]^power, given the logarithms of x.
 template <class Real>
 inline void power_from_log(int32_t n, const Real* ln_x, std::type_identity_t<Real> power, Real* r) {
   transform(n, ln_x, r, [=](auto l) { return l * power; });
   VectorMath<Real>::block(VectorMath<Real>::exp, n, r, r);
-}
-
-/// r[i] = formula(x[i], y[i]).
-template <class Real, class Formula>
-inline void transform(int32_t n, const Real* x, const Real* y, Real* r, Formula formula) {
-  using V = PackOf<Real>;
-  int32_t i = 0;
-  for (; i <= n - lanes_of<V>; i += lanes_of<V>)
-    store<V>(formula(load<V>(x + i), load<V>(y + i)), r + i);
-  for (; i < n; ++i) store<Real>(formula(load<Real>(x + i), load<Real>(y + i)), r + i);
-}
-
-/// r[i] = formula(x[i]), cut toward zero. The floats may stand where the results go.
-template <class Formula>
-inline void transform_to_integers(int32_t n, const float* x, int32_t* r, Formula formula) {
-  int32_t i = 0;
-  for (; i <= n - 4; i += 4) {
-    const __m128i four = _mm_cvttps_epi32(formula(load<Float4>(x + i)));
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(r + i), four);
-  }
-  for (; i < n; ++i) r[i] = truncate(formula(load<float>(x + i)));
 }
 
 // ---- Element errors ----

@@ -3,7 +3,7 @@
 // Mean below 27: inversion. From 27 on: algorithm PTPE of V. Kachitvichyanukul and B. W. Schmeiser.
 // With the mode M, f(i + 1) / f(i) = mean / (i + 1).
 #include "random/distributions/inversion.h"
-#include "random/distributions/poisson_normal.h"
+#include "random/distributions/poisson_v.h"
 #include "random/distributions/triangular_hat.h"
 
 namespace ozr {

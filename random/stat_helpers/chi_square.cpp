@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "ozr_random.h"
-#include "random/kernels.h"
+#include "vector_math/control/kernel_calls.h"
 
 namespace ozr {
 

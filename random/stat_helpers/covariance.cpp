@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "frame/scratch.h"
+#include "numeric/packs.h"
 #include "ozr_random.h"
-#include "vector_math/control/packs.h"
 
 namespace ozr {
 

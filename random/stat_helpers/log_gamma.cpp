@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "ozr_random.h"
-#include "random/kernels.h"
+#include "vector_math/control/kernel_calls.h"
 
 double __rsgdLGamma(double x) {
   constexpr double last_finite = 2.5599833278516383e+305;

@@ -5,8 +5,8 @@
 //   ln x = k ln 2 - ln c + ln(1 + r), r = m c - 1,
 //
 // and a polynomial for the last term. Within 0.54 units in the last place.
+#include "numeric/formulas.h"
 #include "ozr_random.h"
-#include "vector_math/control/packs.h"
 #include "vector_math/exp_log/log_tables.h"
 
 double __rsgdLn(double x) {

@@ -1,5 +1,5 @@
+#include "numeric/sorting.h"
 #include "ozr_random.h"
-#include "random/stat_helpers/quick_sort.h"
 
 #define DEFINE_SORTING(P, T)                                   \
   int32_t __rsg##P##QSort(int64_t n, T* a) {                   \

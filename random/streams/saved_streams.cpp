@@ -103,7 +103,8 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   if ((version == 1 && !medium.read(key)) || !medium.read(size) || size > medium.left)
     return medium.statuses.short_read;
   // The library's own ids stand once: of two, a copy of the stream would find the other one.
-  if (id > 0 && id <= sobol_point && find_chunk(stream, id) != nullptr) return medium.statuses.bad_header;
+  if (id > 0 && id <= sobol_point && find_chunk(stream, id) != nullptr)
+    return medium.statuses.bad_header;
   void* data = allocate_bytes(size);
   if (data == nullptr) return -4;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "frame/scratch.h"
+#include "statistics/task/sample_task.h"
 #include "statistics/task/symmetric.h"
-#include "statistics/task/task_view.h"
 
 namespace ozr {
 

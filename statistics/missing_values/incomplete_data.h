@@ -4,9 +4,9 @@
 #include <limits>
 
 #include "frame/scratch.h"
+#include "numeric/packs.h"
 #include "ozr_random.h"
 #include "statistics/task/observations.h"
-#include "vector_math/control/packs.h"
 
 namespace ozr {
 

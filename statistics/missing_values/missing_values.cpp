@@ -11,8 +11,8 @@
 #include "ozr_random.h"
 #include "statistics/missing_values/incomplete_data.h"
 #include "statistics/missing_values/sweep.h"
+#include "statistics/task/sample_task.h"
 #include "statistics/task/symmetric.h"
-#include "statistics/task/task_view.h"
 
 namespace ozr {
 

@@ -7,7 +7,7 @@
 // diagonal of a swept variable is negative.
 #pragma once
 
-#include "statistics/covariance/vectors.h"
+#include "numeric/loops.h"
 
 namespace ozr {
 

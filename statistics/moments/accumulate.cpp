@@ -13,8 +13,8 @@
 #include "frame/bindings.h"
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "numeric/loops.h"
 #include "ozr_statistics.h"
-#include "vector_math/control/packs.h"
 
 namespace ozr {
 
@@ -81,7 +81,7 @@ struct Slices {
   T* memory;
   int64_t work_size, size_per_thread;
   int64_t block_rows;  // of a matrix multiply
-  int64_t run;  // the most observations that are taken about one mean
+  int64_t run;         // the most observations that are taken about one mean
 };
 
 /// Adds sum w (x - s)(x - s)^T over some observations to the cross-products. `centred` has room for

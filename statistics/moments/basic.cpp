@@ -12,8 +12,8 @@
 
 #include "frame/scratch.h"
 #include "statistics/moments/accumulate.h"
+#include "statistics/task/sample_task.h"
 #include "statistics/task/symmetric.h"
-#include "statistics/task/task_view.h"
 
 namespace ozr {
 

@@ -16,7 +16,7 @@
 #include <limits>
 #include <utility>
 
-#include "vector_math/control/packs.h"
+#include "numeric/loops.h"
 
 namespace ozr {
 

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "frame/scratch.h"
-#include "statistics/task/task_view.h"
-#include "vector_math/control/packs.h"
+#include "numeric/loops.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

@@ -7,7 +7,7 @@
 #include <tuple>
 
 #include "frame/scratch.h"
-#include "random/stat_helpers/quick_sort.h"
+#include "numeric/sorting.h"
 
 namespace ozr {
 

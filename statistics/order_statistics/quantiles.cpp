@@ -5,7 +5,7 @@
 #include "frame/threader.h"
 #include "statistics/order_statistics/quantile.h"
 #include "statistics/order_statistics/radix_sort.h"
-#include "statistics/task/task_view.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

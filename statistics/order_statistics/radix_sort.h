@@ -7,7 +7,7 @@
 #include <cstring>
 #include <utility>
 
-#include "vector_math/control/packs.h"
+#include "numeric/packs.h"
 
 namespace ozr {
 

@@ -11,7 +11,7 @@
 #include "frame/threader.h"
 #include "statistics/order_statistics/quantile.h"
 #include "statistics/order_statistics/quantile_summary.h"
-#include "statistics/task/task_view.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

@@ -10,8 +10,8 @@
 //   y + (t - b)/(c - b) (x - y)  elsewhere.
 // The sums are doubles: those of floats would stop to grow at 2^24 observations.
 #include "frame/scratch.h"
-#include "random/stat_helpers/quick_sort.h"
-#include "statistics/task/task_view.h"
+#include "numeric/sorting.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

@@ -9,7 +9,7 @@
 #include <cmath>
 
 #include "ozr_random.h"
-#include "random/kernels.h"
+#include "vector_math/control/kernel_calls.h"
 
 namespace ozr {
 

@@ -10,9 +10,9 @@
 #include <numeric>
 
 #include "frame/scratch.h"
-#include "statistics/covariance/distances.h"
+#include "statistics/covariance/mah_distance.h"
 #include "statistics/robust/covariance_steps.h"
-#include "statistics/task/task_view.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

@@ -10,13 +10,13 @@
 
 #include "frame/scratch.h"
 #include "ozr_random.h"
-#include "statistics/covariance/distances.h"
+#include "statistics/covariance/mah_distance.h"
 #include "statistics/order_statistics/quantile.h"
 #include "statistics/robust/biweight.h"
 #include "statistics/robust/covariance_steps.h"
 #include "statistics/robust/initial_estimate.h"
+#include "statistics/task/sample_task.h"
 #include "statistics/task/symmetric.h"
-#include "statistics/task/task_view.h"
 
 namespace ozr {
 

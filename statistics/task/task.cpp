@@ -7,7 +7,7 @@
 #include <initializer_list>
 
 #include "frame/bindings.h"
-#include "statistics/task/task_view.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

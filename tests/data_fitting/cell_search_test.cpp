@@ -16,7 +16,7 @@
 
 namespace {
 
-using ozr::SearchMethod;
+using ozr::DFSearchMethod;
 
 enum Form { by_flags, cells_32, cells_64, packed_64 };
 
@@ -34,7 +34,7 @@ class CellSearchTest : public testing::Test {
   }
 
   /// The cells that one entry finds in the task's partition, behind which nothing may be written.
-  std::vector<int64_t> enter(SearchMethod method, Form form, int64_t flags,
+  std::vector<int64_t> enter(DFSearchMethod method, Form form, int64_t flags,
                              const std::vector<T>& sites, T parameter, void* state = nullptr) {
     const auto n = static_cast<int64_t>(sites.size());
     int64_t fresh_state = 0;
@@ -363,7 +363,7 @@ TYPED_TEST(CellSearchTest, SharesManySitesAmongThreads) {
   using T = TypeParam;
   const bool wide = sizeof(T) == 8;
   const struct {
-    SearchMethod method;
+    DFSearchMethod method;
     int64_t nx, n, threads, items;
   } cases[] = {
       {ozr::uniform_search, 5, 1000, 4, 0},

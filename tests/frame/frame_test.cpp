@@ -26,9 +26,9 @@ namespace {
 
 TEST(Messages, AreFormattedOnce) {
   testing::internal::CaptureStdout();
-  ozr::print_message(0);
-  ozr::print_message(742, 3, 0.5);
-  ozr::print_message(735, "%n%s", -5);
+  ozr::ozr_PrintMessage(0);
+  ozr::ozr_PrintMessage(742, 3, 0.5);
+  ozr::ozr_PrintMessage(735, "%n%s", -5);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "\na(3)=0.5\nError (EFN_STATUS_BADSIZE) in %n%s: array size -5 is not positive.\n");
 }
@@ -36,9 +36,9 @@ TEST(Messages, AreFormattedOnce) {
 TEST(Messages, EndTheProcessWhenTooLong) {
   const std::string frame = "Torva OZR FATAL ERROR: Cannot load .";
   testing::internal::CaptureStdout();
-  ozr::print_message(1, std::string(511 - frame.size(), 'x').c_str());
+  ozr::ozr_PrintMessage(1, std::string(511 - frame.size(), 'x').c_str());
   EXPECT_EQ(testing::internal::GetCapturedStdout().size(), 512u);
-  EXPECT_EXIT(ozr::print_message(1, std::string(512 - frame.size(), 'x').c_str()),
+  EXPECT_EXIT(ozr::ozr_PrintMessage(1, std::string(512 - frame.size(), 'x').c_str()),
               testing::ExitedWithCode(8), "");
 }
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ozr_statistics.h"
-#include "statistics/task/task_view.h"
+#include "statistics/task/sample_task.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 #include <xmmintrin.h>
 
+#include "numeric/formulas.h"
 #include "support/vector_function.h"
-#include "vector_math/control/packs.h"
 
 using namespace test;
 

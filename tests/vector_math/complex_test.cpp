@@ -4,7 +4,7 @@
 #include <complex>
 
 #include "support/vector_function.h"
-#include "vector_math/complex/complex_functions.h"
+#include "vector_math/complex/one_number.h"
 
 using namespace test;
 

@@ -352,7 +352,7 @@ TEST(ThreadStates, EveryThreadBeginsAnew) {
     on_new_thread([] {
       EXPECT_EQ(_efnGetErrStatus(), 0);
       EXPECT_EQ(_efnGetErrorCallBack(), nullptr);
-      EXPECT_EQ(ozr::thread_state().input_base, nullptr);
+      EXPECT_EQ(ozr::efn_GetThreadState().input_base, nullptr);
       _efnSetErrStatus(5);
     });
   }

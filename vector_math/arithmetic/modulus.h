@@ -9,7 +9,7 @@
 // Pairs whose squares leave the range are scaled, one by one.
 #pragma once
 
-#include "vector_math/control/two_part.h"
+#include "numeric/two_part.h"
 
 namespace ozr {
 

@@ -6,11 +6,11 @@
 // real functions that the formulas need.
 #pragma once
 
-#include "vector_math/control/two_part.h"
+#include "numeric/two_part.h"
+#include "vector_math/eighty_bit/eighty_bit.h"
 #include "vector_math/exp_log/exp_tables.h"
 #include "vector_math/exp_log/natural_log.h"
 #include "vector_math/inverse_trig/arc_tangent.h"
-#include "vector_math/scalar/extended.h"
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {

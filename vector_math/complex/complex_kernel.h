@@ -11,12 +11,12 @@
 #include <algorithm>
 #include <limits>
 
+#include "numeric/formulas.h"
 #include "vector_math/complex/complex_formulas.h"
-#include "vector_math/complex/complex_functions.h"
+#include "vector_math/complex/one_number.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/control/packs.h"
 
 namespace ozr {
 

@@ -28,9 +28,9 @@
 #include <cstdint>
 #include <utility>
 
+#include "numeric/formulas.h"
 #include "ozr_types.h"
 #include "vector_math/control/environment.h"
-#include "vector_math/control/packs.h"
 #include "vector_math/control/report.h"
 
 namespace ozr {

@@ -44,7 +44,7 @@ const Keyword* keyword_of(std::string_view text) {
 }
 
 /// Brings the word to its first value where it still is 0.
-uint32_t& initialised_mode(ThreadState& state) {
+uint32_t& initialised_mode(efnThreadState& state) {
   if (state.mode == 0) {
     const int64_t defaults = mode_from_environment();
     state.mode = defaults == -1 ? default_mode : static_cast<uint32_t>(defaults);
@@ -80,26 +80,28 @@ int64_t mode_from_environment() {
 
 }  // namespace ozr
 
-using ozr::thread_state;
+using ozr::efn_GetThreadState;
 
-uint32_t _efnGetMode() { return ozr::initialised_mode(thread_state()); }
+uint32_t _efnGetMode() { return ozr::initialised_mode(efn_GetThreadState()); }
 
 uint32_t _efnSetMode(uint32_t mode) {
-  uint32_t& word = ozr::initialised_mode(thread_state());
+  uint32_t& word = ozr::initialised_mode(efn_GetThreadState());
   const auto given = [=](uint32_t field) { return (mode & field) != 0 ? field : 0; };
   const uint32_t changed =
       given(ozr::accuracy_field) | given(ozr::error_field) | given(EFN_FLUSH_MASK);
   return std::exchange(word, (word & ~changed) | (mode & changed));
 }
 
-int32_t _efnGetErrStatus() { return thread_state().status; }
-int32_t _efnSetErrStatus(int32_t status) { return std::exchange(thread_state().status, status); }
+int32_t _efnGetErrStatus() { return efn_GetThreadState().status; }
+int32_t _efnSetErrStatus(int32_t status) {
+  return std::exchange(efn_GetThreadState().status, status);
+}
 int32_t _efnClearErrStatus() { return _efnSetErrStatus(EFN_STATUS_OK); }
 
-efnErrorCallBack* _efnGetErrorCallBack() { return thread_state().callback; }
+efnErrorCallBack* _efnGetErrorCallBack() { return efn_GetThreadState().callback; }
 
 efnErrorCallBack* _efnSetErrorCallBack(efnErrorCallBack* callback) {
-  ozr::ThreadState& state = thread_state();
+  ozr::efnThreadState& state = efn_GetThreadState();
   uint32_t& word = ozr::initialised_mode(state);
   if (callback != nullptr) {
     word |= EFN_ERRMODE_CALLBACK;
@@ -112,7 +114,7 @@ efnErrorCallBack* _efnSetErrorCallBack(efnErrorCallBack* callback) {
 efnErrorCallBack* _efnClearErrorCallBack() { return _efnSetErrorCallBack(nullptr); }
 
 const void* _efnSetInterfInputVectorPointer(const void* base) {
-  return thread_state().input_base = base;
+  return efn_GetThreadState().input_base = base;
 }
 
 int32_t ozr_efn_kernel_GetTTableIndex() { return ozr::slot_of(_efnGetMode()); }

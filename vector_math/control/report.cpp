@@ -70,7 +70,7 @@ void print_values(const efnErrorContext& context) {
   const bool one_argument = context.a1 == context.a2 || context.a2 == 0;
   const bool one_result = context.r1 == context.r2 || context.r2 == 0;
   int32_t message = one_argument ? (one_result ? 742 : 744) : (one_result ? 747 : 750);
-  const auto print = [&](double value) { print_message(message++, context.index, value); };
+  const auto print = [&](double value) { ozr_PrintMessage(message++, context.index, value); };
   print(context.a1);
   if (!one_argument) print(context.a2);
   print(context.r1);
@@ -81,10 +81,10 @@ void print_error(const efnErrorContext& context, const char* name) {
   const int32_t message = row_of(context.status).message;
   if (context.status == EFN_STATUS_OK) return;
   if (context.status == EFN_STATUS_BADSIZE) {
-    print_message(message, name, context.index);
+    ozr_PrintMessage(message, name, context.index);
     return;
   }
-  print_message(message, name);
+  ozr_PrintMessage(message, name);
   if (context.status != EFN_STATUS_BADMEM) print_values(context);
 }
 
@@ -115,7 +115,7 @@ void raise_exception(int32_t status) {
 /// What the mode word asks for; false when a callback has ended the report. The word is read afresh
 /// at every step, since the callback may change it.
 bool act(efnErrorContext& context, const char* name) {
-  efnErrorCallBack* callback = thread_state().callback;
+  efnErrorCallBack* callback = efn_GetThreadState().callback;
   if ((_efnGetMode() & 0xF000) != 0 && callback != nullptr && callback(&context) != 0) return false;
   if (_efnGetMode() & EFN_ERRMODE_ERRNO) errno = row_of(context.status).error_number;
   if (_efnGetMode() & EFN_ERRMODE_STDERR) print_error(context, name);
@@ -128,7 +128,7 @@ bool act(efnErrorContext& context, const char* name) {
 template <class In, class Out>
 void report_error(int32_t status, int32_t i, const In* a, const In* b, Out* r1, Out* r2,
                   const char* name) {
-  ThreadState& state = thread_state();
+  efnThreadState& state = efn_GetThreadState();
   state.status = status;
   if ((_efnGetMode() & 0xFF00) == EFN_ERRMODE_IGNORE) return;
 

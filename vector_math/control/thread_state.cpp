@@ -22,7 +22,7 @@ platform::Heap* heap = nullptr;
 std::mutex making;
 
 // Saves the way through the slot. Cleared when the thread's block goes.
-[[gnu::tls_model("initial-exec")]] constinit thread_local ThreadState* cached = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local efnThreadState* cached = nullptr;
 
 /// Called at the end of a thread too, whose slot is empty by then: code that runs later on the
 /// thread gets a new block.
@@ -40,23 +40,23 @@ bool make_slot() {
   return true;
 }
 
-ThreadState* make_block() {
+efnThreadState* make_block() {
   {
     const std::lock_guard guard(making);
     if (heap == nullptr) heap = services.create_heap();
   }
   if (heap == nullptr) return nullptr;
-  void* memory = services.allocate(heap, sizeof(ThreadState));
+  void* memory = services.allocate(heap, sizeof(efnThreadState));
   if (memory == nullptr) return nullptr;
   if (!services.set_slot_value(slot, memory)) {
     services.free(heap, memory);
     return nullptr;
   }
-  return new (memory) ThreadState{};
+  return new (memory) efnThreadState{};
 }
 
-ThreadState* existing_block() {
-  return slot == no_slot ? nullptr : static_cast<ThreadState*>(services.slot_value(slot));
+efnThreadState* existing_block() {
+  return slot == no_slot ? nullptr : static_cast<efnThreadState*>(services.slot_value(slot));
 }
 
 void detach_thread() {
@@ -73,11 +73,11 @@ void detach_process() {
   heap = nullptr;
 }
 
-[[gnu::noinline, gnu::cold]] ThreadState& find_or_make_state() {
-  ThreadState* state = existing_block();
+[[gnu::noinline, gnu::cold]] efnThreadState& find_or_make_state() {
+  efnThreadState* state = existing_block();
   if (state == nullptr && make_slot()) state = make_block();
   if (state == nullptr) {
-    print_message(out_of_memory_message);
+    ozr_PrintMessage(out_of_memory_message);
     services.end_process(1);
   }
   return *(cached = state);
@@ -91,7 +91,7 @@ void detach_process() {
 
 template const bool platform::free_after_fork<making>;
 
-ThreadState& thread_state() {
+efnThreadState& efn_GetThreadState() {
   if (cached != nullptr) [[likely]]
     return *cached;
   return find_or_make_state();
@@ -101,7 +101,7 @@ bool library_entry(EntryReason reason, bool process_ends) {
   switch (reason) {
     case EntryReason::process_attach:
       if (make_slot() && (existing_block() != nullptr || make_block() != nullptr)) return true;
-      print_message(out_of_memory_message);
+      ozr_PrintMessage(out_of_memory_message);
       return false;
     case EntryReason::thread_attach:
       return true;

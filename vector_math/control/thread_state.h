@@ -7,7 +7,7 @@
 namespace ozr {
 
 /// All fields are zero when a block is made.
-struct ThreadState {
+struct efnThreadState {
   uint32_t mode;   // 0 until it is first read
   int32_t status;  // of the last report
   efnErrorCallBack* callback;
@@ -15,7 +15,7 @@ struct ThreadState {
 };
 
 /// The calling thread's state, made on first use. Without memory for it the process ends.
-ThreadState& thread_state();
+efnThreadState& efn_GetThreadState();
 
 /// The keywords of the environment variable of mode defaults, put together; -1 when it is absent,
 /// empty or wrong anywhere.

@@ -3,7 +3,7 @@
 //   k = the integer nearest to x N / ln 2,   t = x - k ln 2 / N,   |t| <= ln 2 / 2N
 #pragma once
 
-#include "vector_math/control/packs.h"
+#include "numeric/formulas.h"
 
 namespace ozr {
 

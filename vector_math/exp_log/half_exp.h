@@ -2,7 +2,7 @@
 // 1 nor e^-y counts and e^y itself may be beyond the doubles.
 #pragma once
 
-#include "vector_math/control/packs.h"
+#include "numeric/formulas.h"
 #include "vector_math/exp_log/exp_tables.h"
 
 namespace ozr {

@@ -1,7 +1,7 @@
 // Logarithms inside other functions, where arguments are positive and normal.
 #pragma once
 
-#include "vector_math/control/two_part.h"
+#include "numeric/two_part.h"
 #include "vector_math/exp_log/log_tables.h"
 
 namespace ozr {

@@ -4,7 +4,7 @@
 //   sinh y = S cosh t + C sinh t,  cosh y = C cosh t + S sinh t
 #pragma once
 
-#include "vector_math/control/packs.h"
+#include "numeric/formulas.h"
 
 namespace ozr {
 

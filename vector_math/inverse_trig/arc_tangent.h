@@ -1,7 +1,7 @@
 // What the arc tangents of one and of two arguments share, with the angle of complex numbers.
 #pragma once
 
-#include "vector_math/control/two_part.h"
+#include "numeric/two_part.h"
 
 namespace ozr {
 

@@ -5,7 +5,7 @@
 // y has so few bits that its square, and products with the first 27 bits of a number, are exact.
 #pragma once
 
-#include "vector_math/control/two_part.h"
+#include "numeric/two_part.h"
 
 namespace ozr {
 

@@ -3,7 +3,7 @@
 // beside the interval's place that only the sum with c0 needs two parts.
 #pragma once
 
-#include "vector_math/control/two_part.h"
+#include "numeric/two_part.h"
 #include "vector_math/special/special_tables.h"
 
 namespace ozr {

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
+#include "numeric/two_part.h"
 #include "ozr_vector_math.h"
-#include "vector_math/control/two_part.h"
 #include "vector_math/trig/trig_tables.h"
 
 namespace ozr {

@@ -1,4 +1,4 @@
-"""Writes the tables of the functions on 80-bit numbers: python3 tools/extended_tables.py
+"""Writes the tables of the functions on 80-bit numbers: python3 tools/eighty_bit_tables.py
 
 Values stand in two doubles: the processor takes twenty times as long to load an 80-bit one.
 """
@@ -6,7 +6,7 @@ from mpmath import atan, log, pi, sin
 
 from tables import *
 
-tables = Header('tools/extended_tables.py', 'vector_math/scalar/extended_tables.h')
+tables = Header('tools/eighty_bit_tables.py', 'vector_math/eighty_bit/eighty_bit_tables.h')
 
 
 def parts(x):

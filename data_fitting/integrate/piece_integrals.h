@@ -7,7 +7,7 @@
 #pragma once
 
 #include "data_fitting/evaluation.h"
-#include "vector_math/control/packs.h"
+#include "numeric/formulas.h"
 
 namespace ozr {
 
@@ -217,20 +217,20 @@ class Steps {
   FunctionValues<T> values_ = {};
 };
 
-inline bool has_polynomials(SplineKind kind) {
-  return !uses_values(kind) && kind != SplineKind::quadratic_with_knots;
+inline bool has_polynomials(DFSplineKind kind) {
+  return !uses_values(kind) && kind != DFSplineKind::quadratic_with_knots;
 }
 
 /// Calls use with the pieces of the task's spline.
 template <bool user, class T, class Use>
-void with_polynomials(const TaskView<T>& task, SplineKind kind, Use use) {
+void with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {
   with_cells(task, [&]<class Cells>(const Cells& cells) {
     switch (kind) {
-      case SplineKind::linear:
+      case DFSplineKind::linear:
         return use(Polynomials<T, Cells, 2, user>(task, cells));
-      case SplineKind::quadratic:
+      case DFSplineKind::quadratic:
         return use(Polynomials<T, Cells, 3, user>(task, cells));
-      case SplineKind::cubic:
+      case DFSplineKind::cubic:
         return use(Polynomials<T, Cells, 4, user>(task, cells));
       default:
         return use(Polynomials<T, Cells, 0, user>(task, cells));
@@ -238,12 +238,12 @@ void with_polynomials(const TaskView<T>& task, SplineKind kind, Use use) {
   });
 }
 template <bool user, class T, class Use>
-void with_pieces(const TaskView<T>& task, SplineKind kind, Use use) {
+void with_pieces(const TaskView<T>& task, DFSplineKind kind, Use use) {
   if (has_polynomials(kind)) return with_polynomials<user>(task, kind, use);
   with_cells(task, [&]<class Cells>(const Cells& cells) {
-    if (kind == SplineKind::quadratic_with_knots)
+    if (kind == DFSplineKind::quadratic_with_knots)
       return use(KnotPieces<T, Cells, user>(task, cells));
-    return use(Steps<T, Cells, user>(task, cells, kind == SplineKind::steps_from_left));
+    return use(Steps<T, Cells, user>(task, cells, kind == DFSplineKind::steps_from_left));
   });
 }
 

@@ -18,8 +18,8 @@
 #include <cmath>
 #include <cstdint>
 
+#include "vector_math/eighty_bit/eighty_bit_tables.h"
 #include "vector_math/exp_log/exp_tables.h"
-#include "vector_math/scalar/extended_tables.h"
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {

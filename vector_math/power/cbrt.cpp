@@ -1,4 +1,4 @@
-// x^(1/3), x^(-1/3), x^(2/3) and x^(3/2) for doubles and floats. One kernel serves all levels.
+// x^(1/3), x^(-1/3) and x^(2/3) for doubles and floats. One kernel serves all levels.
 //
 // x = 2^(3k + s) m with 0 <= s < 3, 1 <= m < 2, and c the middle of the 64th part of the binade in
 // which m lies:
@@ -6,9 +6,7 @@
 //   x^(p/3) = 2^(p k)  (2^s c)^(p/3)  (1 + t)^(p/3),   t = m/c - 1,   |t| < 2^-7
 //
 // The second factor comes from a table, in two parts, the third from the binomial series; floats
-// need fewer terms. The power 3/2 is the product of x and its root:
-//
-//   x^(3/2) = x (s + e),   s the rounded root,   e = (x - s^2)/2s
+// need fewer terms.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dCbrt: 0.5 at 0x1.3370f6ef882d9p+2
@@ -17,15 +15,11 @@
 //   sInvCbrt: 0.5 at 0x1.27ee58p+14
 //   dPow2o3: 0.51 at -0x1.688635abf7e83p-43
 //   sPow2o3: 0.5 at 0x1.4bf296p+94
-//   dPow3o2: 0.5 at 0x1.0c3fc027f9947p-170
-//   sPow3o2: 0.5 at 0x1.258f2p-5
 #include <limits>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/control/two_part.h"
 #include "vector_math/power/power_tables.h"
-#include "vector_math/scalar/extended.h"
 
 namespace ozr {
 namespace {
@@ -131,45 +125,6 @@ struct FixedPower {
   }
 };
 
-// ---- x^(3/2) = x sqrt x ----
-
-struct RootTimesDouble {
-  static constexpr const char* name = "vdPow3o2";
-  static constexpr Environment environment = {.x87 = 0x300};
-
-  template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    const auto [s, s_rest] = root_in_parts<V>({x, V{}});
-    const auto [x_high, x_low] = halve(x);
-    const auto [s_high, s_low] = halve(s);
-    r = x_high * s_high + ((x_high * s_low + x_low * s) + x * s_rest);
-    return outside(x, 0x1p-600, 0x1p680);
-  }
-  static int32_t special(double x, double& r) {
-    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-    if (top_of(x) < 0 && !is_zero(x)) return r = default_nan<double>, EFN_STATUS_ERRDOM;
-    const Extended wide = x;
-    // Through a product, a subnormal number is flushed as the register asks.
-    return r = 1.0 * static_cast<double>(wide * __builtin_sqrtl(wide)), EFN_STATUS_OK;
-  }
-};
-
-struct RootTimesFloat {
-  static constexpr const char* name = "vsPow3o2";
-
-  template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    r = in_double([](auto wide) { return wide * square_root(wide); }, x);
-    return outside(x, 0, std::numeric_limits<float>::max());
-  }
-  /// What is left over is its own power, or has none.
-  static int32_t special(float x, float& r) {
-    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-    if (top_of(x) < 0 && !is_zero(x)) return r = default_nan<float>, EFN_STATUS_ERRDOM;
-    return r = magnitude(x), EFN_STATUS_OK;
-  }
-};
-
 }  // namespace
 
 #define OZR_FIXED_POWER(P, NAME, T, F, ...)                                        \
@@ -182,10 +137,5 @@ OZR_FIXED_POWER(s, InvCbrt, float, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
 OZR_FIXED_POWER(d, Pow2o3, double, Power2o3, 20.6f, 23.3f, 15.2f)
 OZR_FIXED_POWER(s, Pow2o3, float, Power2o3, 7.62f, 11.5f, 5.64f)
 #undef OZR_FIXED_POWER
-
-OZR_VECTOR_FUNCTION(d, Pow3o2, kernel<RootTimesDouble>, kernel<RootTimesDouble>,
-                    kernel<RootTimesDouble>, 18.85f, 22.3f, 15.21f)
-OZR_VECTOR_FUNCTION(s, Pow3o2, kernel<RootTimesFloat>, kernel<RootTimesFloat>,
-                    kernel<RootTimesFloat>, 3.95f, 7.12f, 2.68f)
 
 }  // namespace ozr

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <type_traits>
 
-#include "vector_math/control/packs.h"
+#include "numeric/packs.h"
 
 namespace ozr {
 

@@ -3,9 +3,9 @@
 // A scale that is 0 makes its side a constant, and its array is not read. A constant denominator is
 // divided by once; otherwise doubles divide, and floats multiply by a refined estimate of the
 // inverse, which takes denominators from 2^-126 to 2^126: others give a NaN or 0.
+#include "numeric/formulas.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/function_record.h"
-#include "vector_math/control/packs.h"
 
 namespace ozr {
 namespace {

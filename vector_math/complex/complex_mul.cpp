@@ -20,7 +20,7 @@
 //     -0x1.1db0c2a26e5a4p-1+0x1.90d9c553daeep-2i, -0x1.39e837062a892p+1-0x1.bed12f92b1aaep+1i
 #include <cmath>
 
-#include "vector_math/arithmetic/complex_limits.h"
+#include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

@@ -26,8 +26,8 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/eighty_bit/eighty_bit.h"
 #include "vector_math/exp_log/natural_log.h"
-#include "vector_math/scalar/extended.h"
 #include "vector_math/special/row_polynomial.h"
 
 namespace ozr {

@@ -1,4 +1,4 @@
-// Written by tools/extended_tables.py. Do not edit.
+// Written by tools/eighty_bit_tables.py. Do not edit.
 // clang-format off
 #pragma once
 

@@ -1,9 +1,8 @@
-// 1/x and x^2 for doubles and floats: one correctly rounded operation at every level.
+// 1/x for doubles and floats: one correctly rounded operation at every level.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dInv: 0.5 at -0x1.4030daefb16bdp+854
 //   sInv: 0.5 at -0x1.0f988ap+25
-//   dSqr: 0.5 at 0x1.ea6e3b4ff9696p-151
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 
@@ -27,20 +26,11 @@ struct Reciprocal {
   }
 };
 
-struct Square {
-  template <class V>
-  static void ordinary(V x, V& r) {
-    r = x * x;
-  }
-};
-
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, Inv, kernel<Reciprocal<double>>, kernel<Reciprocal<double>>,
                     kernel<Reciprocal<double>>, 6.61f, 15.7f, 6.61f)
 OZR_VECTOR_FUNCTION(s, Inv, kernel<Reciprocal<float>>, kernel<Reciprocal<float>>,
                     kernel<Reciprocal<float>>, 2.06f, 4.42f, 1.46f)
-OZR_ONE_KERNEL_FUNCTION(d, Sqr, kernel<Square>, 0.75f)
-OZR_ONE_KERNEL_FUNCTION(s, Sqr, kernel<Square>, 0.52f)
 
 }  // namespace ozr

@@ -15,8 +15,8 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/trig/any_size.h"
 #include "vector_math/trig/reduction.h"
-#include "vector_math/trig/single.h"
 
 namespace ozr {
 namespace {

@@ -13,7 +13,7 @@
 //   dLGamma: 0.67 at 0x1.01666142a869fp+2
 //   sLGamma: 0.5 at 0x1.155e6cp+8
 
-#include "vector_math/special/log_gamma.h"
+#include "vector_math/special/lgamma.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/natural_log.h"

@@ -1,9 +1,9 @@
-#include "statistics/covariance/distances.h"
+#include "statistics/covariance/mah_distance.h"
 
 #include <cmath>
 
-#include "statistics/covariance/vectors.h"
-#include "statistics/task/task_view.h"
+#include "numeric/loops.h"
+#include "statistics/task/sample_task.h"
 
 namespace ozr {
 

@@ -12,10 +12,10 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
-#include "statistics/covariance/vectors.h"
+#include "numeric/loops.h"
+#include "numeric/two_part.h"
+#include "statistics/task/sample_task.h"
 #include "statistics/task/symmetric.h"
-#include "statistics/task/task_view.h"
-#include "vector_math/control/two_part.h"
 
 namespace ozr {
 

@@ -9,7 +9,7 @@
 //
 // where A to F and G0 to G3 are cubic in m. Large means need only a correction of the normal
 // number, small ones are inverted by the exponential series.
-#include "random/distributions/poisson_normal.h"
+#include "random/distributions/poisson_v.h"
 
 #include <cmath>
 

@@ -2,7 +2,7 @@
 // in this form. What each needs is said by name: the errors are right only under it.
 #pragma once
 
-#include "vector_math/control/packs.h"
+#include "numeric/formulas.h"
 
 namespace ozr {
 

@@ -17,7 +17,7 @@
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
-#include "vector_math/special/log_gamma.h"
+#include "vector_math/special/lgamma.h"
 
 namespace ozr {
 namespace {

@@ -14,7 +14,7 @@
 //     -0x1.6c760498223c2p+0-0x1.085a714aa4278p+0i, fastest 2^-36.9 at
 //     0x1.806c5c219ff24p+0+0x1.70c0a88d8f74bp+0i,
 //     0x1.87eda9124808bp+509+0x1.77f3130379cf2p+509i
-#include "vector_math/arithmetic/complex_limits.h"
+#include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

@@ -19,9 +19,9 @@
 #include <cstring>
 #include <limits>
 
+#include "numeric/two_part.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/control/two_part.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
 #include "vector_math/exp_log/log1p_tables.h"

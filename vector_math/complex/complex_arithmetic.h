@@ -5,8 +5,8 @@
 
 #include <cmath>
 
-#include "vector_math/control/two_part.h"
-#include "vector_math/scalar/extended.h"
+#include "numeric/two_part.h"
+#include "vector_math/eighty_bit/eighty_bit.h"
 
 namespace ozr {
 

@@ -7,7 +7,7 @@
 //   cPow: 0.5 at 0x1.357532p+1-0x1.056b5ap+1i, -0x1.404fe2p+0+0x1.5fc724p+1i
 //   zPow: 2.5 at 0x1.6c14610abdbcp+0+0x1.ce16acd193464p-4i,
 //     0x1.ef71109961812p+0+0x1.6fb90e13e42b6p-3i
-#include "vector_math/arithmetic/complex_limits.h"
+#include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {

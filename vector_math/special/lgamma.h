@@ -2,7 +2,7 @@
 // 80-bit number under the conditions of extended.h.
 #pragma once
 
-#include "vector_math/scalar/extended.h"
+#include "vector_math/eighty_bit/eighty_bit.h"
 #include "vector_math/special/row_polynomial.h"
 
 namespace ozr {

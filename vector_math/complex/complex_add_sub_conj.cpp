@@ -1,7 +1,7 @@
 // Sums, differences and conjugates of complex numbers.
 //
 // Their parts do not mix, so they stay side by side in the packs, as they lie in the arrays.
-#include "vector_math/arithmetic/complex_limits.h"
+#include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

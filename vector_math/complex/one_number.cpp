@@ -1,4 +1,4 @@
-#include "vector_math/complex/complex_functions.h"
+#include "vector_math/complex/one_number.h"
 
 #include "vector_math/complex/complex_formulas.h"
 
