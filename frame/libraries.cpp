@@ -23,7 +23,7 @@ void* entry_or_end(platform::Module* module, const char* name) {
 
 static platform::Module* find_core() {
   if (platform::Module* module = services.loaded_module(core_library)) return module;
-  platform::Module* module = services.load_module("", core_library);
+  platform::Module* module = services.load_module(core_library);
   if (module == nullptr) end_with_message(cannot_load, core_library);
   return module;
 }
@@ -32,7 +32,7 @@ static platform::Module* find_layer() {
   constexpr const char* sequential = "ozr_sequential.dll";
   for (const char* name : {"ozr_torva_thread.dll", sequential, "ozr_pgi_thread.dll"})
     if (platform::Module* module = services.loaded_module(name)) return module;
-  platform::Module* module = services.load_module("", sequential);
+  platform::Module* module = services.load_module(sequential);
   if (module == nullptr) end_with_message(cannot_load, "<ozr-thread-layer>");
   return module;
 }

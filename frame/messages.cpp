@@ -1,10 +1,16 @@
 #include "frame/messages.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <iterator>
+#include <string>
+#include <string_view>
+
+#include "platform/platform.h"
 
 namespace ozr {
 namespace {
@@ -61,6 +67,40 @@ const char* text_of(int32_t row) {
 
 constexpr int buffer_size = 512;
 
+/// The letters of a format's conversions, in order. No row has any but %s, %d and %g.
+std::string conversions(std::string_view format) {
+  std::string letters;
+  for (size_t i = format.find('%'); i < format.size(); i = format.find('%', i + 2))
+    letters += i + 1 < format.size() ? format[i + 1] : '%';
+  return letters;
+}
+
+/// The row's text in the language of the calling thread, or null. Beside this library a folder that
+/// is called by the locale's number may hold a file of such texts, each a line behind its row's
+/// number. One that would take other arguments than the row counts as missing.
+const char* translated_text(int32_t row, char (&line)[buffer_size]) {
+  char folder[16], beginning[16];
+  std::snprintf(folder, sizeof folder, "%d", platform::services.locale_number());
+  std::snprintf(beginning, sizeof beginning, "%d ", row);
+  const std::string path =
+      std::string(platform::services.library_folder()) + folder + "/ozr_msg.txt";
+  std::FILE* const file = std::fopen(path.c_str(), "re");
+  if (file == nullptr) return nullptr;
+  const char* found = nullptr;
+  bool at_start = true;  // of a line: longer ones come in parts
+  while (found == nullptr && std::fgets(line, sizeof line, file) != nullptr) {
+    std::string_view text = line;
+    const bool is_whole = text.ends_with('\n');
+    if (at_start && is_whole && text.starts_with(beginning)) {
+      line[text.find_last_not_of("\r\n") + 1] = 0;
+      found = line + std::strlen(beginning);
+    }
+    at_start = is_whole;
+  }
+  std::fclose(file);
+  return found != nullptr && conversions(found) == conversions(text_of(row)) ? found : nullptr;
+}
+
 [[noreturn]] void end_on_overflow(int32_t row, int length) {
   std::printf("\nOZR INTERNAL ERROR: message buffer overflow.");
   std::printf("\n       Message N %d   Lenght: %d   Buffer size: %d\n", row, length, buffer_size);
@@ -71,15 +111,22 @@ constexpr int buffer_size = 512;
 }  // namespace
 
 void ozr_PrintMessage(int32_t row, ...) {
-  char text[buffer_size];
-  std::va_list arguments;
-  va_start(arguments, row);
-  const int length = std::vsnprintf(text, sizeof text, text_of(row), arguments);
-  va_end(arguments);
+  const int error_number = errno;  // of what is reported
+  char text[buffer_size], line[buffer_size];
+  int length = buffer_size;
+  for (const char* format : {row == 0 ? nullptr : translated_text(row, line), text_of(row)}) {
+    if (format == nullptr) continue;
+    std::va_list arguments;
+    va_start(arguments, row);
+    length = std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    if (length < buffer_size) break;
+  }
   if (length >= buffer_size) end_on_overflow(row, length);
   // Only this stream: flushing all of them would wait for a thread that is reading from one.
   std::printf("%s\n", text);
   std::fflush(stdout);
+  errno = error_number;
 }
 
 }  // namespace ozr

@@ -5,7 +5,7 @@
 
 namespace ozr {
 
-/// Prints a row, formatted with the arguments that it asks for, and a newline.
+/// Prints a row, formatted with the arguments that it asks for, and a newline. errno stays.
 void ozr_PrintMessage(int32_t row, ...);
 
 }  // namespace ozr

@@ -77,18 +77,6 @@ int32_t type_of_branch(int32_t branch, int32_t detected) {
   return place >= 0 && place < std::ssize(types) ? types[place] : unknown_type;
 }
 
-/// Where a module lies: its path up to the last separator, which stays. Paths of the platform are
-/// shorter than this.
-struct Folder {
-  char path[260];
-
-  explicit Folder(platform::Module* module) {
-    if (!services.module_path(module, path, sizeof path))
-      end_with_message(cannot_load, "in OZR Loader");
-    if (char* separator = std::strrchr(path, '/')) separator[1] = 0;
-  }
-};
-
 int32_t declared_type(platform::Module* module) {
   return reinterpret_cast<int32_t (*)()>(entry_or_end(module, "dll_cpu_version"))();
 }
@@ -99,20 +87,13 @@ platform::Module* load_processor_library() {
   const int32_t detected = detect_type();
   const int32_t type = asked != no_type ? asked : type_of_branch(branch, detected);
 
-  const Folder core(services.loaded_module(core_library)), program(nullptr);
-  const auto load = [&](const char* name) {
-    platform::Module* module = services.load_module(core.path, name);
-    if (module == nullptr && std::strcmp(core.path, program.path) != 0)
-      module = services.load_module(program.path, name);
-    return module;
-  };
   const char* const plain_name = type_libraries[0];
   const char* name = type >= 1 ? type_libraries[type] : plain_name;
   // A type that the environment asks for has no substitute.
   const bool plain_serves = type >= 1 && asked == no_type;
-  platform::Module* module = load(name);
+  platform::Module* module = services.load_module(name);
   if (module == nullptr && plain_serves) {
-    module = load(plain_name);
+    module = services.load_module(plain_name);
     if (module != nullptr) name = plain_name;
   }
   if (module == nullptr) {

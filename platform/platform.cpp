@@ -2,10 +2,15 @@
 
 #include <cpuid.h>
 #include <dlfcn.h>
+#include <langinfo.h>
+#include <limits.h>
 #include <link.h>
 #include <pthread.h>
+#include <semaphore.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <clocale>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -86,12 +91,61 @@ std::string file_name(std::string name) {
   return "lib" + name + ".so";
 }
 
-Module* loaded_module(const char* name) {
-  return static_cast<Module*>(dlopen(file_name(name).c_str(), RTLD_NOW | RTLD_NOLOAD));
+/// The name under which the loader knows a module whose file has this name, be it followed by a
+/// version. The name that the module gives itself does not count: it may have none.
+std::string loaded_name(const std::string& file) {
+  struct Search {
+    const std::string& file;
+    std::string found;
+  } search{file, {}};
+  const auto compare = [](dl_phdr_info* module, size_t, void* argument) {
+    auto& [file, found] = *static_cast<Search*>(argument);
+    const std::string_view path = module->dlpi_name;
+    const std::string_view name = path.substr(path.rfind('/') + 1);
+    if (!name.starts_with(file) || (name.size() > file.size() && name[file.size()] != '.'))
+      return 0;
+    found = path;
+    return 1;
+  };
+  dl_iterate_phdr(compare, &search);
+  return search.found;
 }
 
-Module* load_module(const char* folder, const char* name) {
-  return static_cast<Module*>(dlopen((folder + file_name(name)).c_str(), RTLD_NOW | RTLD_LOCAL));
+Module* loaded_module(const char* name) {
+  const std::string path = loaded_name(file_name(name));
+  return path.empty() ? nullptr
+                      : static_cast<Module*>(dlopen(path.c_str(), RTLD_NOW | RTLD_NOLOAD));
+}
+
+/// The part of an absolute path up to its last slash.
+const char* folder_of(char* path) {
+  path[std::string_view(path).rfind('/') + 1] = 0;
+  return path;
+}
+
+/// Asked for first when the library is loaded: what the loader tells may be relative to a working
+/// directory that the program leaves later.
+[[gnu::constructor]] const char* library_folder() {
+  static char path[PATH_MAX];
+  static const char* const folder = [] {
+    Dl_info info;
+    const bool known = dladdr(reinterpret_cast<void*>(library_folder), &info) != 0 &&
+                       realpath(info.dli_fname, path) != nullptr;
+    return known ? folder_of(path) : "";
+  }();
+  return folder;
+}
+
+Module* load_module(const char* name) {
+  const std::string file = file_name(name);
+  const auto load = [&](const char* folder) {
+    return static_cast<Module*>(dlopen((folder + file).c_str(), RTLD_NOW | RTLD_LOCAL));
+  };
+  if (*library_folder() != 0)
+    if (Module* module = load(library_folder())) return module;
+  if (char path[PATH_MAX]; realpath("/proc/self/exe", path) != nullptr)
+    if (Module* module = load(folder_of(path))) return module;
+  return load("");
 }
 
 const link_map* map_of(Module* module) {
@@ -107,17 +161,26 @@ void* entry(Module* module, const char* name) {
   return reinterpret_cast<ElfW(Addr)>(info.dli_fbase) == map->l_addr ? address : nullptr;
 }
 
-bool module_path(Module* module, char* path, size_t size) {
-  if (module == nullptr) {
-    const ssize_t length = readlink("/proc/self/exe", path, size);
-    if (length <= 0 || static_cast<size_t>(length) >= size) return false;
-    path[length] = 0;
-    return true;
-  }
-  const link_map* map = map_of(module);
-  if (map == nullptr || *map->l_name == 0 || std::strlen(map->l_name) >= size) return false;
-  std::strcpy(path, map->l_name);
-  return true;
+// ---- Languages ----
+
+int32_t locale_number() {
+  struct Locale {
+    std::string_view name;
+    int32_t number;
+  };
+  constexpr Locale locales[] = {
+      {"C", 1033},     {"POSIX", 1033}, {"en_US", 1033}, {"en_GB", 2057}, {"cs_CZ", 1029},
+      {"da_DK", 1030}, {"de_AT", 3079}, {"de_CH", 2055}, {"de_DE", 1031}, {"es_ES", 3082},
+      {"es_MX", 2058}, {"fi_FI", 1035}, {"fr_CA", 3084}, {"fr_FR", 1036}, {"it_IT", 1040},
+      {"ja_JP", 1041}, {"ko_KR", 1042}, {"nl_NL", 1043}, {"pl_PL", 1045}, {"pt_BR", 1046},
+      {"pt_PT", 2070}, {"ru_RU", 1049}, {"sv_SE", 1053}, {"tr_TR", 1055}, {"uk_UA", 1058},
+      {"zh_CN", 2052}, {"zh_TW", 1028},
+  };
+  std::string_view name = nl_langinfo(NL_LOCALE_NAME(LC_MESSAGES));
+  name = name.substr(0, name.find_first_of(".@"));
+  for (const Locale& locale : locales)
+    if (locale.name == name) return locale.number;
+  return 0;
 }
 
 // ---- The processor ----
@@ -132,6 +195,28 @@ uint64_t xgetbv() {
   uint32_t low, high;
   asm volatile("xgetbv" : "=a"(low), "=d"(high) : "c"(0));
   return static_cast<uint64_t>(high) << 32 | low;
+}
+
+// ---- The end of the process ----
+
+extern "C" int __cxa_atexit(void (*)(void*), void*, void* module);
+
+/// Raised by exit(), through a function of the C library: this library may be gone by then.
+std::atomic<sem_t*> exiting = nullptr;
+
+void watch_for_exit() {
+  if (exiting != nullptr) return;
+  auto* const semaphore = new (std::nothrow) sem_t;  // left behind, as its registration is
+  if (semaphore == nullptr || sem_init(semaphore, 0, 0) != 0) return;
+  exiting = semaphore;
+  using Handler = void (*)(void*);
+  __cxa_atexit(reinterpret_cast<Handler>(reinterpret_cast<void (*)()>(sem_post)), semaphore,
+               nullptr);
+}
+
+bool is_exiting() {
+  int raised = 0;
+  return exiting != nullptr && sem_getvalue(exiting, &raised) == 0 && raised != 0;
 }
 
 }  // namespace
@@ -151,10 +236,13 @@ constinit Services services = {
     .loaded_module = loaded_module,
     .load_module = load_module,
     .entry = entry,
-    .module_path = module_path,
+    .library_folder = library_folder,
+    .locale_number = locale_number,
     .cpuid = cpuid,
     .xgetbv = xgetbv,
     .end_process = [](int code) { _exit(code); },
+    .is_exiting = is_exiting,
+    .watch_for_exit = watch_for_exit,
 };
 
 }  // namespace ozr::platform

@@ -33,21 +33,30 @@ struct Services {
   bool (*environment_variable)(const char* name, char* value, size_t size);
 
   /// Modules go by the package's own names (`ozr_core.dll`); the files here are called after them
-  /// (libozr_core.so). A module that the process has loaded already, or null. From then on
-  /// it stays, though the program may close it: addresses in it are kept.
+  /// (libozr_core.so). A module that the process has loaded already, from wherever, or null. From
+  /// then on it stays, though the program may close it: addresses in it are kept.
   Module* (*loaded_module)(const char* name);
-  /// Loads folder + name, or a bare name from beside this library; null when that fails.
-  Module* (*load_module)(const char* folder, const char* name);
+  /// Loads a module from beside this library; where there is none, from beside the program, and
+  /// last from where the platform looks. Null when that fails.
+  Module* (*load_module)(const char* name);
   /// An entry of this very module, not of one that it needs; null when it has none.
   void* (*entry)(Module* module, const char* name);
-  /// The full path of a module, or of the program for null; false when it does not fit.
-  bool (*module_path)(Module* module, char* path, size_t size);
+  /// Where this library lies: absolute, with a slash at its end, or empty when nobody can tell.
+  const char* (*library_folder)();
+
+  /// The number of the calling thread's locale, after which folders of messages are called: 1033
+  /// for American English and for programs that have chosen none, 0 for what has no number here.
+  int32_t (*locale_number)();
 
   CpuidRegisters (*cpuid)(uint32_t leaf);
   uint64_t (*xgetbv)();
 
   /// Ends the process at once, without any clean-up.
   void (*end_process)(int code);
+  /// Whether the process is on its way out. Before, `watch_for_exit` must have been called, from
+  /// main() or later.
+  bool (*is_exiting)();
+  void (*watch_for_exit)();
 };
 
 extern Services services;

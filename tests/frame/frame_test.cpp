@@ -4,9 +4,12 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <random>
 #include <set>
 #include <string>
@@ -31,6 +34,31 @@ TEST(Messages, AreFormattedOnce) {
   ozr::ozr_PrintMessage(735, "%n%s", -5);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "\na(3)=0.5\nError (EFN_STATUS_BADSIZE) in %n%s: array size -5 is not positive.\n");
+}
+
+/// Only texts that take the row's own arguments, and fit, come from the file. errno stays.
+TEST(Messages, SpeakTheLanguageOfTheLocale) {
+  static std::string folder = testing::TempDir() + "messages/";
+  std::filesystem::create_directories(folder + "1033");
+  std::ofstream(folder + "1033/ozr_msg.txt")
+      << "7380 no\n737 %s liegt au\u00DFerhalb.\r\n742 a[%d]=%s\n1 " << std::string(508, 'x')
+      << "%s\n";
+  const ozr::platform::Services before = services;
+  services.library_folder = [] { return folder.c_str(); };
+  testing::internal::CaptureStdout();
+  errno = 34;
+  ozr::ozr_PrintMessage(737, "vdLn");
+  ozr::ozr_PrintMessage(738, "vdLn");
+  ozr::ozr_PrintMessage(742, 3, 0.5);
+  ozr::ozr_PrintMessage(1, "it");
+  EXPECT_EQ(errno, 34);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "vdLn liegt au\u00DFerhalb.\n"
+            "Error (EFN_STATUS_SING) in vdLn: argument caused singularity.\n"
+            "a(3)=0.5\n"
+            "Torva OZR FATAL ERROR: Cannot load it.\n");
+  services = before;
+  std::filesystem::remove_all(folder);
 }
 
 TEST(Messages, EndTheProcessWhenTooLong) {
@@ -86,10 +114,7 @@ void load_type() {
   };
   services.xgetbv = []() -> uint64_t { return 6; };
   services.loaded_module = [](const char*) { return module_of(100); };
-  services.module_path = [](ozr::platform::Module*, char* path, size_t size) {
-    return std::snprintf(path, size, "/package/module") > 0;
-  };
-  services.load_module = [](const char*, const char* name) -> ozr::platform::Module* {
+  services.load_module = [](const char* name) -> ozr::platform::Module* {
     if (world.missing.count(name) != 0) return nullptr;
     world.loaded = name;
     return module_of(name[8] - '0' + 1);  // ozr_cpu_N.dll

@@ -75,7 +75,10 @@ void detach_process() {
 
 [[gnu::noinline, gnu::cold]] efnThreadState& find_or_make_state() {
   efnThreadState* state = existing_block();
-  if (state == nullptr && make_slot()) state = make_block();
+  if (state == nullptr && make_slot()) {
+    services.watch_for_exit();
+    state = make_block();
+  }
   if (state == nullptr) {
     ozr_PrintMessage(out_of_memory_message);
     services.end_process(1);
@@ -86,6 +89,12 @@ void detach_process() {
 /// The loader's call. A constructor cannot refuse the load: after a failure the first use tries
 /// again, and ends the process when it fails too.
 [[gnu::constructor]] void on_load() { library_entry(EntryReason::process_attach, false); }
+
+/// The loader calls this when the program unloads the library, and at the end of the process: then
+/// other threads may still compute.
+[[gnu::destructor]] void on_unload() {
+  library_entry(EntryReason::process_detach, services.is_exiting());
+}
 
 }  // namespace
 

@@ -24,8 +24,8 @@ int64_t mode_from_environment();
 enum class EntryReason : uint32_t { process_detach, process_attach, thread_attach, thread_detach };
 
 /// The library's entry: makes and gives back what the states live in. The loader calls it for
-/// process_attach, the end of a thread for thread_detach. A process_detach with process_ends does
-/// nothing. False when an attach fails for lack of memory.
+/// process_attach and process_detach, which does nothing when the process ends; the end of a thread
+/// gives its state back by itself. False when an attach fails for lack of memory.
 bool library_entry(EntryReason reason, bool process_ends);
 
 }  // namespace ozr
