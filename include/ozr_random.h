@@ -8,6 +8,50 @@
 extern "C" {
 #endif
 
+/* What the routines return: 0, or one of the negative codes. */
+enum {
+  RSG_OK = 0,
+  RSG_BAD_INIT_METHOD = -2, /* an initialisation entry has methods 0, 1 and 2 */
+  RSG_BAD_ARGUMENT = -3,    /* also parameters that leave nothing to be delivered */
+  RSG_NO_MEMORY = -4,
+  RSG_NULL_POINTER = -5,
+  RSG_BAD_GENERATOR = -1000, /* no basic generator has this id */
+  RSG_REGISTRY_FULL = -1001,
+  RSG_NO_LEAPFROG = -1002,
+  RSG_NO_SKIP_AHEAD = -1003,
+  /* Registration refuses these members of the record: */
+  RSG_BAD_STATE_SIZE = -1008,
+  RSG_BAD_WORD_SIZE = -1009,
+  RSG_BAD_SEED_COUNT = -1010,
+  RSG_BAD_BIT_COUNT = -1011,
+  RSG_SEQUENCE_ENDS = -1012, /* a quasi-random one, after 2^32 - 1 points */
+  RSG_BAD_STREAM_COUNT = -1013,
+  RSG_NO_RANDOM_BITS = -1014, /* not all bits of the generator's words are random */
+  /* Saved streams. */
+  RSG_CLOSE_FAILED = -1100,
+  RSG_OPEN_FAILED = -1101,
+  RSG_WRITE_FAILED = -1102,
+  RSG_READ_FAILED = -1103,
+  RSG_BAD_FILE = -1110,
+  RSG_BAD_MEMORY_IMAGE = -1200,
+  /* Abstract streams. */
+  RSG_BAD_CALLBACK_COUNT = -1120, /* the callback tells of more numbers than it was asked for */
+  RSG_NOTHING_FROM_CALLBACK = -1121,
+  RSG_WRONG_NUMBER_KIND = -1122, /* the stream holds numbers of another kind */
+  /* The processor's random numbers. */
+  RSG_NO_HARDWARE_GENERATOR = -1130,
+  RSG_HARDWARE_NOT_READY = -1131, /* within the allowed number of attempts */
+  /* Data that chunks share. */
+  RSG_KEY_NOT_FOUND = -3000,
+  RSG_KEY_TABLE_FULL = -3001,
+  /* Covariance matrices. */
+  RSG_COV_NO_MEMORY = -4000,
+  RSG_COV_NOT_POSITIVE = -4033, /* no eigenvalue is large enough to repair the matrix */
+  RSG_COV_EIGENVALUES_FAILED = -5040,
+  RSG_COV_FACTOR_FAILED = -5041,
+  RSG_COV_INVERSE_FAILED = -5042
+};
+
 /* A node of a stream's list of additional data. Both keys zero: the node owns its data; otherwise
  * the data is shared with every chunk of the same key. */
 typedef struct rsgChunk {
