@@ -67,6 +67,10 @@ inline void in_double(Float4& r1, Float4& r2, Formula formula, Packs... x) {
 
 // ---- Integers in floating-point clothes ----
 
+/// 1 / ln 2
+template <class V>
+inline constexpr auto log2_e = static_cast<RealOf<V>>(1.4426950408889634);
+
 /// An integer: its value, and its two's complement in the low bits of an encoding (for a double 51
 /// bits, for a float 22), above which stands what rounded it.
 template <class V>
@@ -137,6 +141,53 @@ inline BitsOf<V> part_of_binade(V ax, double first, double last) {
   const V inside = smaller(ax, all_lanes<V>(last));
   const V raised = larger(inside, all_lanes<V>(first));
   return (bits(raised) >> (52 - log2_parts)) - (bits(first) >> (52 - log2_parts));
+}
+
+// ---- x = 2^k m ----
+//
+// For positive normal numbers. All steps are exact.
+
+template <class V>
+struct Decomposed {
+  V m, k;
+};
+
+/// m alone, times a power of two. The sign of x goes.
+template <class V>
+inline V significand(V x, RealOf<V> power = 1) {
+  constexpr BitsOf<RealOf<V>> fraction = (BitsOf<RealOf<V>>{1} << fraction_bits<V>)-1;
+  return from_bits<V>((bits(x) & fraction) | bits(power));
+}
+
+/// 1 <= m < 2. Adds shift to k.
+template <class V>
+inline Decomposed<V> decompose(V x, RealOf<V> shift = 0) {
+  constexpr RealOf<V> base = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
+  return {significand(x), from_bits<V>((bits(x) >> fraction_bits<V>) | bits(base)) -
+                              (base + exponent_bias<V> - shift)};
+}
+
+template <class V>
+struct DecomposedFrom {
+  V m, k;
+  BitsOf<V> place;  // its fraction bits tell how far m lies above the lowest
+};
+
+/// lowest <= m < 2 lowest; lowest lies between 1/2 and 1 and is given by its encoding. Adds shift
+/// to k.
+template <class V>
+inline DecomposedFrom<V> decompose_from(BitsOf<RealOf<V>> lowest, V x, int shift = 0) {
+  constexpr BitsOf<RealOf<V>> fraction = (BitsOf<RealOf<V>>{1} << fraction_bits<V>)-1;
+  if constexpr (std::is_same_v<RealOf<V>, double>) {
+    const BitsOf<V> place = bits(x) - (lowest & fraction);
+    return {from_bits<V>((place & fraction) + lowest),
+            decompose(from_bits<V>(place), 1.0 + shift).k, place};
+  } else {
+    // The processor converts signed integers of this width.
+    const BitsOf<V> place = bits(x) - lowest;
+    return {from_bits<V>((place & fraction) + lowest),
+            signed_shift_value<V>(place + (static_cast<uint32_t>(shift) << 23), 23), place};
+  }
 }
 
 // ---- Polynomials ----

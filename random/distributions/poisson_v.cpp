@@ -19,17 +19,6 @@
 namespace ozr {
 namespace {
 
-/// A positive number as significand 2^exponent, the significand from 1 on and below 2.
-struct Binary {
-  int32_t exponent;
-  double significand;
-
-  static constexpr uint64_t fraction_mask = (uint64_t{1} << fraction_bits<double>)-1;
-  explicit Binary(double x)
-      : exponent(static_cast<int32_t>(bits(x) >> fraction_bits<double>) - exponent_bias<double>),
-        significand(from_bits<double>((bits(x) & fraction_mask) | bits(1.0))) {}
-};
-
 double cubic(double m, const double* c) { return horner(m, c[3], c[2], c[1], c[0]); }
 
 /// e^x between 0 and 1, as high as the sums of the series below can come.
@@ -59,9 +48,9 @@ int32_t below_1(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
 }
 
 int32_t below_100(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
-  const Binary binary(mean);
-  const double m = static_cast<float>(binary.significand) - 1.0f;
-  const double* t = poisson_fits[binary.exponent];
+  const auto [significand, k] = decompose(mean);
+  const double m = static_cast<float>(significand) - 1.0f;
+  const double* t = poisson_fits[static_cast<int>(k)];
   const auto A = static_cast<float>(horner(m, t[2], t[1], 1 + t[0]));
   const auto B = static_cast<float>(cubic(m, t + 3)), C = static_cast<float>(cubic(m, t + 7));
   const auto D = static_cast<float>(cubic(m, t + 11)), E = static_cast<float>(cubic(m, t + 15));
@@ -107,9 +96,9 @@ int32_t from_100(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
 constexpr double least_fitted_mean = 0.0625;
 
 int32_t fitted_number(double mean, double z) {
-  const Binary binary(mean);
-  const double m = binary.significand - 1;
-  const double* u = poisson_fits_each[std::min(binary.exponent + 4, 17)];
+  const auto [significand, k] = decompose(mean);
+  const double m = significand - 1;
+  const double* u = poisson_fits_each[std::min(static_cast<int>(k) + 4, 17)];
   const double g = horner(z, cubic(m, u + 16), cubic(m, u + 12), cubic(m, u + 8), cubic(m, u + 4));
   const double x = 1 + mean + u[0] + m * u[1] + z * g * (square_root(mean) + u[2] + u[3] * m);
   return truncate(at_least(0, x));

@@ -12,13 +12,8 @@
 double __rsgdLn(double x) {
   using namespace ozr;
   if (x == 0) return -744.4400719213812;  // ln 2^-1074
-  constexpr int fraction = fraction_bits<double>;
-  constexpr double subnormal_scale = 0x1p52;
-  const bool subnormal = bits(x) >> fraction == 0;
-  const uint64_t encoding = bits(subnormal ? x * subnormal_scale : x);
-  const double k = static_cast<int32_t>(encoding >> fraction) - exponent_bias<double> -
-                   (subnormal ? fraction : 0);
-  const double m = from_bits<double>((encoding & ((uint64_t{1} << fraction) - 1)) | bits(1.0));
+  const bool subnormal = bits(x) >> fraction_bits<double> == 0;
+  const auto [m, k] = subnormal ? decompose(x * 0x1p52, -52) : decompose(x);
 
   // The nearest integer to 64 (m - 1).
   const uint64_t j = bits(m + (0x1p42 - 0.99267578125)) >> 4 & 0x7F;

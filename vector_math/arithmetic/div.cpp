@@ -68,8 +68,9 @@ struct FastFloatQuotient : LowFloatQuotient {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Div, kernel<LowQuotient>, (kernel<HighQuotient, LastHighQuotient, 2>),
-                    kernel<LowQuotient>, 9.52f, 17.91f, 9.52f)
+OZR_VECTOR_FUNCTION(d, Div, kernel<LowQuotient>,
+                    (kernel_with_own_rest<HighQuotient, LastHighQuotient, 2>), kernel<LowQuotient>,
+                    9.52f, 17.91f, 9.52f)
 OZR_VECTOR_FUNCTION(s, Div, kernel<LowFloatQuotient>, kernel<HighFloatQuotient>,
                     kernel<FastFloatQuotient>, 2.53f, 4.41f, 2.04f)
 

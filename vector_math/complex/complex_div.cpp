@@ -177,8 +177,8 @@ struct PairedHighQuotient : HighQuotient {
 
 OZR_VECTOR_FUNCTION(c, Div, kernel<FloatQuotient>, kernel<FloatQuotient>, kernel<FastFloatQuotient>,
                     29.61f, 29.61f, 7.28f)
-OZR_VECTOR_FUNCTION(z, Div, (kernel<PairedHighQuotient, HighQuotient, 4>),
-                    (kernel<PairedHighQuotient, HighQuotient, 4>), kernel<PlainQuotient>, 93.59f,
-                    93.59f, 15.89f)
+OZR_VECTOR_FUNCTION(z, Div, (kernel_with_own_rest<PairedHighQuotient, HighQuotient, 4>),
+                    (kernel_with_own_rest<PairedHighQuotient, HighQuotient, 4>),
+                    kernel<PlainQuotient>, 93.59f, 93.59f, 15.89f)
 
 }  // namespace ozr

@@ -53,7 +53,7 @@ struct PairNumbers {
   /// e^x = 2^m 2^(j/128) e^t
   static Wide exp(V x) {
     constexpr double step_high = 0.00541521234663378, step_low = 1.4907929134926466e-12;
-    const Rounded<V> k = nearest_integer(x * 184.6649652337873);
+    const Rounded<V> k = nearest_integer(x * (128 * log2_e<V>));
     const V u = x - k.value * step_high, t = u - k.value * step_low;
     const V t_low = (u - t) - k.value * step_low, tt = t * t;
     const V p =

@@ -53,7 +53,7 @@ struct Power {
 
 OZR_ONE_KERNEL_FUNCTION(c, Pow, (kernel<Power<float, "vcPow">>), 1077.27f)
 OZR_ONE_KERNEL_FUNCTION(z, Pow, (kernel<Power<double, "vzPow">>), 1049.38f)
-OZR_ONE_KERNEL_FUNCTION(c, Powx, (kernel<Power<float, "vcPowx">>), 1071.19f)
-OZR_ONE_KERNEL_FUNCTION(z, Powx, (kernel<Power<double, "vzPowx">>), 1044.89f)
+OZR_ONE_KERNEL_FUNCTION(c, Powx, (kernel_with_one_second<Power<float, "vcPowx">>), 1071.19f)
+OZR_ONE_KERNEL_FUNCTION(z, Powx, (kernel_with_one_second<Power<double, "vzPowx">>), 1044.89f)
 
 }  // namespace ozr

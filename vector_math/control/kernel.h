@@ -309,8 +309,9 @@ void kernel(int32_t n, const In* a, const In* b, Out* r) {
   walk<Level, In, Out, 2, 1>(n, 0, a, b, r);
 }
 
+/// For functions whose second argument is one number for all elements.
 template <class Level, class Element>
-void kernel(int32_t n, const Element* a, Element b, Element* r) {
+void kernel_with_one_second(int32_t n, const Element* a, Element b, Element* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
   const Element copies[4] = {b, b, b, b};
   walk<WithOneSecond<Level>, Element, Element, 2, 1>(n, 0, a, copies, r);
@@ -318,7 +319,7 @@ void kernel(int32_t n, const Element* a, Element b, Element* r) {
 
 /// For functions that treat the elements behind the last whole block in their own way.
 template <class Level, class RestLevel, int block, class In, class Out>
-void kernel(int32_t n, const In* a, const In* b, Out* r) {
+void kernel_with_own_rest(int32_t n, const In* a, const In* b, Out* r) {
   const EnvironmentGuard<environment_of<Level>()> guard;
   const int32_t whole = n > 0 ? n - n % block : 0;
   walk<Level, In, Out, 2, 1>(whole, 0, a, b, r);

@@ -46,7 +46,7 @@ constexpr Extended far_up = 0x1p1200L, far_down = 0x1p-1200L;
 /// e^x for |x| up to 1500.
 [[gnu::always_inline]] inline Extended extended_exp(double x) {
   constexpr double step_high = 0x1.62E42FEEp-7, step_low = 0x1.A39EF35793C76p-39;  // ln 2/64
-  const auto [n, count] = nearest_integer(x * 92.332482616893657);
+  const auto [n, count] = nearest_integer(x * (64 * log2_e<double>));
   const Extended r = (x - Extended{n} * step_high) - Extended{n} * step_low;
   const Extended p =
       r * series(r, one_over(720.0), one_over(120.0), one_over(24.0), one_over(6.0), 0.5, 1.0);

@@ -147,7 +147,7 @@ struct FloatExp {
     constexpr double c0 = 1.0000000005541663, c1 = 0.6931472057372665, c2 = 0.24022646890634758,
                      c3 = 0.05550328776967639, c4 = 0.009618488957047724,
                      c5 = 0.0013399931218481776, c6 = 0.00015345812020122585;
-    const double y = x * 1.4426950408889634;
+    const double y = x * log2_e<double>;
     const Rounded<double> n = nearest_integer(y);
     const double f = y - n.value, ff = f * f;
     const double odd = horner(ff, c5, c3, c1) * f + c0;

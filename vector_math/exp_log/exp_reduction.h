@@ -1,4 +1,4 @@
-// The reduction that every function with an exponential in it begins with:
+// The reduction that the exponentials of x begin with, here and inside other functions:
 //
 //   k = the integer nearest to x N / ln 2,   t = x - k ln 2 / N,   |t| <= ln 2 / 2N
 #pragma once
@@ -24,8 +24,7 @@ struct Reduced {
 /// k
 template <Reduction split, class V>
 Rounded<V> nearest_step(V x) {
-  constexpr auto inverse_ln2 = static_cast<RealOf<V>>(1.4426950408889634);
-  return nearest_integer(x * (inverse_ln2 * (1 << split.log2_steps)));
+  return nearest_integer(x * (log2_e<V> * (1 << split.log2_steps)));
 }
 
 template <Reduction split, class V>

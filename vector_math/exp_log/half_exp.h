@@ -2,7 +2,7 @@
 // 1 nor e^-y counts and e^y itself may be beyond the doubles.
 #pragma once
 
-#include "numeric/formulas.h"
+#include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
 
 namespace ozr {
@@ -14,14 +14,14 @@ inline constexpr double half_exp_overflow =
 
 /// For 80 <= y < 710.4759.
 inline double half_exp(double y) {
-  const Rounded<double> k = nearest_integer(y * 92.332482616893657);
-  const double t = (y - k.value * 0.010830424696223417) - k.value * 2.5728046223276691e-14;
+  constexpr Reduction<double> split = {6, 0.010830424696223417, 2.5728046223276691e-14};
+  const auto [t, k] = reduce<split>(y);
   const double p = horner(t, 0.0013888870459233254, 0.0083333419951404971, 0.041666666666770519,
                           0.16666666666657881, 0.5) *
                        t * t +
                    t;
-  const auto [high, low] = look_up<double>(exp2_nearest_64, k.integer & 63);
-  const int m = static_cast<int32_t>(k.integer) >> 6;
+  const auto [high, low] = look_up<double>(exp2_nearest_64, k & 63);
+  const int m = static_cast<int32_t>(k) >> 6;
   // In two steps: at the very end 2^(m - 1) is no double.
   return ((p * high + low) + high) * power_of_two<double>(m - 2) * 2;
 }

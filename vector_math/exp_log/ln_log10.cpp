@@ -238,7 +238,7 @@ struct FloatLog10High : FloatLog10 {
   static V log(V x) {
     constexpr float c = 0.43359375f;
     // m 2^-9, and the biased exponent.
-    const V m = from_bits<V>((bits(x) & 0x007FFFFF) | 0x3B000000);
+    const V m = significand(x, 0x1p-9f);
     const V exponent = whole_number<V>(bits(x) >> 23);
     const V r = nearest_integer(c * reciprocal_estimate(m)).value;
     const auto [high, low] =

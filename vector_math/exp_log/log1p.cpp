@@ -86,7 +86,7 @@ template <class V>
 ByReciprocal<V> by_reciprocal(OnePlus<V> y) {
   constexpr uint64_t exponent_field = 0x7FF0000000000000;
   // Without its sign, so that R is in the table for every w.
-  const V m = from_bits<V>((bits(y.w) & 0x000FFFFFFFFFFFFF) | bits(0x1p-10));
+  const V m = significand(y.w, 0x1p-10);
   const V r = nearest_integer(reciprocal_estimate(m)).value;
   const V scale = from_bits<V>(0x7F40000000000000 - (bits(y.w) & exponent_field));
   return {m * r - 1.0, y.t * (scale * r), r, (bits(y.w) & exponent_field) >> 52};
@@ -180,12 +180,10 @@ struct DoubleLog1p {
 /// w = 2^k m with m from 2/3 to 4/3; u = m - 1 and what t adds, and k.
 template <class V>
 std::pair<V, V> centred_one_plus(V x) {
-  constexpr uint32_t two_thirds = 0x3F2AAAAB;
   const auto [w, t] = one_plus(x);
-  const BitsOf<V> d = bits(w) - two_thirds;
-  const V m = from_bits<V>((d & 0x007FFFFF) + two_thirds);
-  const V scale = from_bits<V>(bits(1.0f) - (d & 0xFF800000));
-  return {(m - 1.0f) + t * scale, signed_shift_value<V>(d, 23)};
+  const auto [m, k, place] = decompose_from(two_thirds, w);
+  const V scale = from_bits<V>(bits(1.0f) - (place & 0xFF800000));  // 2^-k
+  return {(m - 1.0f) + t * scale, k};
 }
 
 struct FloatLog1pFast {
@@ -221,7 +219,7 @@ struct FloatLog1pHigh {
     constexpr uint32_t exponent_field = 0x7F800000;
     constexpr float ln2_high = 0.693145751953125f, ln2_low = 1.4285906217992306e-06f;
     const auto [w, t] = one_plus<8, 0x1p-12>(x);
-    const V m = from_bits<V>((bits(w) & 0x007FFFFF) | bits(0x1p-8f));
+    const V m = significand(w, 0x1p-8f);
     const V r = nearest_integer(reciprocal_estimate(m)).value;
     const V scaled_r = from_bits<V>(0x7B000000 - (bits(w) & exponent_field)) * r;
     const V a = w * scaled_r - 1.0f, t_scaled = t * scaled_r;

@@ -6,24 +6,7 @@
 
 namespace ozr {
 
-/// x = 2^k m,  1 <= m < 2
-template <class V>
-struct Decomposed {
-  V m, k;
-};
-
-/// Adds shift to k.
-template <class V>
-inline Decomposed<V> decompose(V x, RealOf<V> shift = 0) {
-  using Real = RealOf<V>;
-  constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<V>)-1;
-  constexpr Real base = std::is_same_v<Real, double> ? 0x1p52 : 0x1p23;
-  return {
-      from_bits<V>((bits(x) & fraction) | bits(Real{1})),
-      from_bits<V>((bits(x) >> fraction_bits<V>) | bits(base)) - (base + exponent_bias<V> - shift)};
-}
-
-/// The same with the row j of the tables of 512 that belongs to m.
+/// x = 2^k m with the row j of the tables of 512 that belongs to m.
 template <class V>
 struct Binade {
   V m, k;
@@ -37,8 +20,7 @@ inline Binade<V> split_binade(V x, double shift = 0) {
   const BitsOf<V> j = (((b >> 42) & 1023) + 1) >> 1;
   constexpr uint64_t half_row = counts_down ? uint64_t{0x80400} << 32 : 0;
   const V k = from_bits<V>(((b + half_row) >> 52) | bits(0x1p52)) - (0x1p52 + 1023 - shift);
-  const V m = from_bits<V>((b & 0x000FFFFFFFFFFFFF) | bits(1.0));
-  return {m, k, j};
+  return {significand(x), k, j};
 }
 
 /// ln x with an error below 2^-41 of its leading terms: for results that are rounded to floats.
@@ -71,6 +53,8 @@ inline V natural_log(TwoPart<V> x, double shift = 0) {
   return value_of(log_in_parts(x, shift));
 }
 
+inline constexpr uint32_t two_thirds = 0x3F2AAAAB;
+
 /// A float as 2^k (1 + f), f from -1/3 to 1/3.
 template <class V>
 struct Centred {
@@ -79,9 +63,8 @@ struct Centred {
 
 template <class V>
 inline Centred<V> centre(V x) {
-  constexpr uint32_t two_thirds = 0x3F2AAAAB;
-  const BitsOf<V> d = bits(x) - two_thirds;
-  return {from_bits<V>((d & 0x007FFFFF) + two_thirds) - 1.0f, signed_shift_value<V>(d, 23)};
+  const auto [m, k, place] = decompose_from(two_thirds, x);
+  return {m - 1.0f, k};
 }
 
 }  // namespace ozr

@@ -150,10 +150,9 @@ struct FloatHigh {
     const V small = ((p * w + w) + if_moved(-1.47157397e-08f)) + if_moved(0.843199492f);
 
     const V z = (ax + ax) / (1.0f - ax) + 1.0f;
-    // z = 2^k m, m from sqrt(1/2) to sqrt 2.
-    const BitsOf<V> fraction = bits(z) & 0x007FFFFF, halved = (fraction + 0x004AFB0D) & 0x00800000;
-    const V k = signed_shift_value<V>(bits(z) - 0x3F800000 + halved, 23);
-    const V f = from_bits<V>(fraction | (0x3F800000 ^ halved)) - 1.0f;
+    constexpr uint32_t root_of_half = 0x3F3504F3;
+    const auto [m, k, place] = decompose_from(root_of_half, z);
+    const V f = m - 1.0f;
     const V q =
         horner(f, -0.0387153104f, 0.0654851571f, -0.0664481521f, 0.070777975f, -0.083003372f,
                0.100015149f, -0.125009716f, 0.166666567f, -0.249999925f, 0.5f) *

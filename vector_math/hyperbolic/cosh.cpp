@@ -42,7 +42,7 @@ V lowered(V x, BitsOf<V> m, int shift = 0) {
 struct Low {
   template <class V>
   static V cosh(V y) {
-    const Rounded<V> k = round_by_adding(y * 1.4426950408889634, 0x1.8p44);
+    const Rounded<V> k = round_by_adding(y * log2_e<V>, 0x1.8p44);
     const V t = (y - k.value * 0.69314718057285063) - k.value * -1.2905320270077144e-11;
     const BitsOf<V> j = k.integer & 255, m = k.integer >> 8;
     const V up = raised(look_up<V>(half_exp2_256, j), m);
@@ -58,7 +58,7 @@ struct Low {
 struct High {
   template <class V>
   static V cosh(V y) {
-    const Rounded<V> k = round_by_adding(y * 1.4426950408889634, 0x1.8p45);
+    const Rounded<V> k = round_by_adding(y * log2_e<V>, 0x1.8p45);
     const V t = (y - 0.69314718055829871 * k.value) - k.value * 1.6465949582897082e-12;
     const BitsOf<V> m = k.integer >> 7;
     const auto [up_table, rest_table, down_table] =
@@ -106,7 +106,7 @@ struct FloatHigh {
   };
   template <class V>
   static Reduced<V> reduce(V y) {
-    const Rounded<V> k = nearest_integer(y * 92.3324814f);
+    const Rounded<V> k = nearest_integer(y * (64 * log2_e<V>));
     const V t = (y - k.value * 0.0108261108f) - k.value * 4.31385661e-06f;
     return {t, (k.integer & 0xFFFF) >> 6, look_up<V>(exp2_pairs_64f, k.integer & 63)};
   }

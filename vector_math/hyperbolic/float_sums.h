@@ -4,7 +4,7 @@
 //   sinh y = S cosh t + C sinh t,  cosh y = C cosh t + S sinh t
 #pragma once
 
-#include "numeric/formulas.h"
+#include "vector_math/exp_log/exp_reduction.h"
 
 namespace ozr {
 
@@ -16,9 +16,8 @@ struct FloatSteps {
 /// For 0 <= y < 87.3365.
 template <class V>
 inline FloatSteps<V> float_steps(V y) {
-  const Rounded<V> k = nearest_integer(y * 1.44269502f);
-  const V t = (y - k.value * 0.693115234f) - k.value * 3.19461833e-05f;
-  const BitsOf<V> shift = k.integer << 23;
+  const auto [t, k] = reduce<Reduction<float>{0, 0.693115234f, 3.19461833e-05f}>(y);
+  const BitsOf<V> shift = k << 23;
   const V up = from_bits<V>(0x3F000000 + shift), down = from_bits<V>(0x3F000000 - shift);
   return {t, up - down, up + down};
 }

@@ -36,7 +36,7 @@ struct Low {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
-    const Rounded<V> k = round_by_adding(y * 1.4426950408889634, 0x1.8p45);
+    const Rounded<V> k = round_by_adding(y * log2_e<V>, 0x1.8p45);
     const V t = (y - k.value * 0.69314718055829871) - k.value * 1.6465949582897082e-12;
     const BitsOf<V> m = k.integer >> 7;
     const auto [sine, half] = look_up<V>(sinh_rows_128, k.integer & 127);
@@ -60,7 +60,7 @@ struct High {
     constexpr double c2 = 0.49999999999945266, c3 = 0.16666666666653376, c4 = 0.041666725157316162,
                      c5 = 0.0083333437288058629;
     const V y = magnitude(x);
-    const Rounded<V> k = nearest_integer(y * 92.332482616893657);
+    const Rounded<V> k = nearest_integer(y * (64 * log2_e<V>));
     const V t = (y - k.value * 0.010830424695086549) - k.value * 1.162596423439437e-12;
     const auto scaled = [](Pair<V> parts, BitsOf<V> exponent_field) {
       const V power = from_bits<V>((exponent_field & 2047) << 52);
@@ -118,7 +118,7 @@ struct FloatHigh {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
-    const Rounded<V> w = round_by_adding(y * 1.44269502f, 0x1.8p19f);
+    const Rounded<V> w = round_by_adding(y * log2_e<V>, 0x1.8p19f);
     const BitsOf<V> n = w.integer & 0xFFFF;
     const V t = (y - w.value * 0.693115234f) - w.value * 3.19461833e-05f;
     const V in_last_binade = from_bits<V>(240 + (n & 15));

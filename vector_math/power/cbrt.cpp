@@ -59,12 +59,11 @@ struct Scaled {
 /// For positive normal numbers.
 template <class F, bool for_float, class V>
 Scaled<V> power_in_parts(V x) {
-  constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
   // The bias of the exponent is a multiple of 3. 43691 / 2^17 is close enough to 1/3.
   const BitsOf<V> b = bits(x), e = b >> 52, quotient = multiply_low(e, BitsOf<V>{} + 43691) >> 17;
   const BitsOf<V> row = ((e - quotient * 3) << 6) + (b >> 46 & 63);
-  const V m = from_bits<V>((b & fraction) | bits(1.0));
-  const V c = from_bits<V>(((b >> 46 << 46) & fraction) | (bits(1.0) + (uint64_t{1} << 45)));
+  const V m = significand(x);
+  const V c = from_bits<V>((bits(m) >> 46 << 46) + (uint64_t{1} << 45));
 
   const auto [high, low, one_over_c] = look_up<V>(F::rows, row);
   const V t = (m - c) * one_over_c;

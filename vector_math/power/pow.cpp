@@ -47,18 +47,16 @@ struct Split {
   BitsOf<V> j;
 };
 template <class V>
-Split<V> split(V a, double shift = 0) {
+Split<V> split(V a, int shift = 0) {
   // The rows begin half their width below 3/4, so that 1 is the middle of its row.
-  constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
   constexpr uint64_t first = bits(0.75) - (uint64_t{1} << 41);
-  const BitsOf<V> d = bits(a) - (first & fraction);
-  const V k = from_bits<V>((d >> 52) | bits(0x1p52)) - (0x1p52 + 1022 - shift);
-  return {from_bits<V>((d & fraction) + first), k, d >> 42 & 1023};
+  const auto [m, k, place] = decompose_from(first, a, shift);
+  return {m, k, place >> 42 & 1023};
 }
 
 /// log2 a, for positive normal a, with an error near 2^-70. The high part has 26 bits.
 template <class V>
-TwoPart<V> log2_in_parts(V a, double shift = 0) {
+TwoPart<V> log2_in_parts(V a, int shift = 0) {
   const auto [m, k, j] = split(a, shift);
   const auto [r, log_high, log_low] = look_up<V>(log2_parts_1024, j);
   // Exact: r has 23 bits and the high part of m 30.
@@ -213,8 +211,7 @@ struct HighFloatPower {
 struct FastPower : HighPower {
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
-    constexpr uint64_t fraction = (uint64_t{1} << 52) - 1;
-    const V m = from_bits<V>((bits(a) & fraction) | bits(0x1p-10));
+    const V m = significand(a, 0x1p-10);
     const auto [reciprocal, index] = nearest_integer(reciprocal_estimate(m));
     const V z = m * reciprocal - 1.0;
     const V bias = select<V>(reciprocal > 724.0, all_lanes<V>(1023.0), all_lanes<V>(1022.0));
@@ -306,7 +303,7 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
   const bool multiplied = slot == ha ? b == 2 : size == 2 || size == 3 || size == 4;
-  if (!multiplied) return kernel<PowerWithOne<Formula, Real>>(n, a, b, r);
+  if (!multiplied) return kernel_with_one_second<PowerWithOne<Formula, Real>>(n, a, b, r);
   if (size == 2) kernel<Product<2, false>>(n, a, r);
   if (size == 3) kernel<Product<3, false>>(n, a, r);
   if (size == 4) kernel<Product<4, std::is_same_v<Real, float> && slot == la>>(n, a, r);

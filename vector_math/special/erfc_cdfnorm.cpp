@@ -208,7 +208,7 @@ struct FastFloatErfc {
   template <class V>
   static V value(V x) {
     const V t = magnitude(x) - 5.0f, q = x * x;
-    const Rounded<V> n = nearest_integer(q * 1.44269502f);
+    const Rounded<V> n = nearest_integer(q * log2_e<V>);
     const V rest = n.value * 0.693147182f - q;
     const V power = from_bits<V>((147 - n.integer) << 23) * 0x1p-20f;
     const V e = horner(rest, 0.0416666679f, 0.166666672f, 0.5f, 1.0f, 1.0f) * power;
