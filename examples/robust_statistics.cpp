@@ -1,21 +1,16 @@
 // Mean and covariance of measurements of which some are wrong, and which those are.
+//
+// > observation 7 is an outlier
+// > observation 30 is an outlier
+// > mean (10.03, 20.09), variances 6.53 and 27.44, covariance 13.20
 #include <cmath>
 #include <cstdio>
 #include <vector>
 
 #include "ozr_statistics.h"
+#include "threads.h"
 
 int main() {
-  // Where the library's work runs is the caller's choice: here, all on this thread.
-  ThreaderTable threader = {};
-  threader.run_items = [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
-    for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
-  };
-  threader.run_region = [](int64_t threads, void* arguments, ozrParallelBody* body) {
-    for (int64_t thread = 0; thread < threads; ++thread) body(thread, thread, threads, arguments);
-  };
-  threader.thread_count = []() -> int64_t { return 1; };
-
   // 40 pairs near a line; two were written down wrongly.
   const int64_t p = 2, n = 40, by_observation = RSG_SS_BY_OBSERVATION, full = RSG_SS_FULL;
   std::vector<double> x;
@@ -30,9 +25,10 @@ int main() {
   __rsgdSSNewTask(&task, &p, &n, &by_observation, x.data(), nullptr, nullptr, 1);
   std::vector<double> weights(n), mean(p), cov(p * p);
   __rsgdSSEditOutDetect(task, nullptr, nullptr, weights.data());
-  int32_t status = _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &threader);
+  int32_t status = _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &threads::all);
   __rsgdSSEditRCov(task, &full, nullptr, nullptr, mean.data(), cov.data());
-  if (status == RSG_SS_OK) status = _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &threader);
+  if (status == RSG_SS_OK)
+    status = _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &threads::all);
   __rsgSSDeleteTask(&task);
   if (status != RSG_SS_OK) {
     std::printf("status %d\n", status);

@@ -1,24 +1,16 @@
-// Moments, correlation and quantiles of a matrix of observations, on threads of our own.
+// Moments, correlation and quantiles of a matrix of observations.
+//
+// > height: mean 171.98, variance 81.30, median 171.97, nine of ten from 157.2 to 186.8
+// > weight: mean 72.37, variance 104.37, median 72.37, nine of ten from 55.6 to 89.2
+// > correlation 0.621
 #include <cstdio>
 #include <random>
-#include <thread>
 #include <vector>
 
 #include "ozr_statistics.h"
+#include "threads.h"
 
 int main() {
-  // The library starts no threads: it asks for them here.
-  ThreaderTable threader = {};
-  threader.thread_count = []() -> int64_t { return std::thread::hardware_concurrency(); };
-  threader.run_region = [](int64_t threads, void* arguments, ozrParallelBody* body) {
-    std::vector<std::jthread> pool;
-    for (int64_t t = 0; t < threads; ++t)
-      pool.emplace_back([=] { body(t, t, threads, arguments); });
-  };
-  threader.run_items = [](int64_t items, int64_t, void* arguments, ozrParallelBody* body) {
-    for (int64_t item = 0; item < items; ++item) body(item, 0, 1, arguments);
-  };
-
   // 100,000 people: their heights and, depending on them, their weights, one person after another.
   const int32_t variables = 2, people = 100000, storage = RSG_SS_BY_OBSERVATION;
   std::vector<double> x;
@@ -41,8 +33,8 @@ int main() {
   __rsgdSSEditQuantiles(task, &order_count, orders, quantiles[0], nullptr, nullptr);
 
   int32_t status = _rsgdSSBasic(task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2 | RSG_SS_COR,
-                                RSG_SS_ONE_PASS, &threader);
-  if (status == 0) status = _rsgdSSQuantiles(task, RSG_SS_QUANTILES, RSG_SS_FAST, &threader);
+                                RSG_SS_ONE_PASS, &threads::all);
+  if (status == 0) status = _rsgdSSQuantiles(task, RSG_SS_QUANTILES, RSG_SS_FAST, &threads::all);
   __rsgSSDeleteTask(&task);
   if (status != 0) {
     std::printf("status %d\n", status);

@@ -1,4 +1,12 @@
 // Elementary functions over whole arrays, and what becomes of elements that have no result.
+//
+// > vdExp: element 3, argument 710, status 3
+// > vdLn: element 4, argument -1, status 1
+// > x = 0.5   e^x = 1.6487212707001282      ln x = -0.69314718
+// > x = 1     e^x = 2.7182818284590451      ln x = 0
+// > x = 2     e^x = 7.3890560989306504      ln x = 0.69314718
+// > x = 710   e^x = inf                     ln x = 6.565265
+// > x = -1    e^x = 0.36787944117144233     ln x = -nan
 #include <cstdio>
 #include <vector>
 
