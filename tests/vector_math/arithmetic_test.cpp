@@ -17,7 +17,7 @@ constexpr float inf_f = std::numeric_limits<float>::infinity(), invalid_f = ozr:
 TEST(Arithmetic, RoundsToNearestWhateverTheCallerDoes) {
   const double a[] = {1, 0x1p-1074, 1e308}, b[] = {0x3p-54, 0x1p-1074, 1e308};
   double r[3];
-  constexpr uint32_t toward_zero = 0x7F80;
+  constexpr uint32_t toward_zero = 0x7FA2;  // the two flags are up that every call may raise
   _mm_setcsr(toward_zero);
   _efndAdd(3, a, b, r);
   const uint32_t control = _mm_getcsr();

@@ -150,7 +150,7 @@ TEST(Complex, SpecialExponentials) {
 
 TEST(Complex, PowersKeepTinyAnglesWhateverTheCallersRounding) {
   const ozrComplexDouble a = {1, -0x1p-70}, one = {1, 0};
-  for (const uint32_t rounding : {ozr::round_down, ozr::round_up, ozr::round_to_zero}) {
+  for (const uint32_t rounding : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
     ozrComplexDouble r;
     _mm_setcsr(0x1F80 | rounding);
     _efnzPow(1, &a, &one, &r);

@@ -1,10 +1,12 @@
 // The mode word, the error reports and the registers, seen through the double exponential.
+#include <fenv.h>
 #include <gtest/gtest.h>
 #include <xmmintrin.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <functional>
@@ -225,7 +227,7 @@ TEST(Registers, CallerGetsThemBackWhole) {
     const double a[] = {0.3, 710, -740};
     double nearest[3], r[3];
     _efndExp(3, a, nearest);
-    const uint32_t toward_zero = 0x7F80;
+    const uint32_t toward_zero = 0x7FA2;  // the two flags are up that every call may raise
     _mm_setcsr(toward_zero);
     _efndExp(3, a, r);
     EXPECT_EQ(_mm_getcsr(), toward_zero);
@@ -301,6 +303,63 @@ TEST(Registers, RoundingOfTheCallerDoesNotMatter) {
   check(#P #F "/EP", ozr_efn_kernel_##P##F##_ttab[2]);
   OZR_VECTOR_FUNCTIONS(CHECK)
 #undef CHECK
+}
+
+/// Numbers of all kinds for a parameter of a kernel; where it is one number for all elements, 3.
+template <class T, int place>
+T argument_of_all_kinds() {
+  static const double kinds[] = {0,     -0.0, 1,    -1,  0.5,  -0.5,   1e100,    -1e100, 1e300,
+                                 1e-10, 2.5,  -2.5, 1e5, 171,  5e-324, -1e-320,  1e-300, 1e10,
+                                 -1e10, 710,  -745, 89,  -104, 4e-8,   INFINITY, NAN,    9};
+  using Element = std::remove_const_t<std::remove_pointer_t<T>>;
+  using Real = typename ozr::ElementTraits<Element>::Real;
+  constexpr int count = 2 * std::size(kinds);
+  static Real array[count];
+  for (int i = 0; i < count; ++i)
+    array[i] = static_cast<Real>(std::is_pointer_v<T> ? kinds[i * place % std::size(kinds)] : 3);
+  if constexpr (std::is_pointer_v<T>)
+    return reinterpret_cast<T>(array);
+  else
+    return *reinterpret_cast<T*>(array);
+}
+
+/// Calls a kernel for one number, and for many, on behalf of a caller who traps all exceptions.
+template <class... Arguments>
+void call_trapping(void (*kernel)(int32_t, Arguments...)) {
+  [=]<int... place>(std::integer_sequence<int, place...>) {
+    const std::tuple<Arguments...> arguments = {argument_of_all_kinds<Arguments, place + 1>()...};
+    feenableexcept(FE_ALL_EXCEPT);
+    for (const int n : {1, 27}) std::apply([=](auto... all) { kernel(n, all...); }, arguments);
+    asm volatile("fldz; fstp %st(0); fwait");  // where an exception that still waits would trap
+    EXPECT_EQ(_MM_GET_EXCEPTION_MASK(), uint32_t{_MM_MASK_DENORM});
+    EXPECT_EQ(fedisableexcept(FE_ALL_EXCEPT), FE_ALL_EXCEPT);
+  }
+  (std::make_integer_sequence<int, sizeof...(Arguments)>());
+}
+template <class... Others>
+void call_trapping(void (*)(int64_t, Others...)) {}
+
+TEST(Registers, TrappingCallersMeetOnlyReportedExceptions) {
+  on_new_thread([] {
+    _efnSetMode(EFN_ERRMODE_ERRNO);
+#define CALL(P, F, ...)                                    \
+  for (const auto kernel : ozr_efn_kernel_##P##F##_ttab) { \
+    SCOPED_TRACE(#P #F);                                   \
+    call_trapping(kernel);                                 \
+  }
+    OZR_VECTOR_FUNCTIONS(CALL)
+#undef CALL
+  });
+
+  const auto overflow = [](int traps) {
+    feenableexcept(traps);
+    const double a = 710;
+    double r;
+    _efndExp(1, &a, &r);
+    std::exit(fetestexcept(FE_OVERFLOW) != 0 ? 10 : 20);
+  };
+  EXPECT_EXIT(overflow(FE_OVERFLOW), testing::KilledBySignal(SIGFPE), "");
+  EXPECT_EXIT(overflow(FE_INVALID), testing::ExitedWithCode(10), "");
 }
 
 // ---- Tables ----

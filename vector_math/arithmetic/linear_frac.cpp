@@ -58,8 +58,7 @@ void linear_fraction(int32_t n, const Real* a, const Real* b, Real scalea, Real 
                      Real shiftb, Real* r) {
   constexpr Environment environment = {.sse = std::is_same_v<Real, double> ? SseRegister::plain
                                                                            : SseRegister::by_mode};
-  const EnvironmentGuard<environment> guard;
-  fractions(n, a, b, scalea, shifta, scaleb, shiftb, r);
+  run_in<environment>(fractions<Real>, n, a, b, scalea, shifta, scaleb, shiftb, r);
 }
 
 }  // namespace

@@ -70,8 +70,7 @@ template <class Operation, bool reporting, class Element>
 
 template <class Operation, bool reporting, class Element>
 void combine(int32_t n, const Element* a, const Element* b, Element* r) {
-  const EnvironmentGuard<Environment{}> guard;
-  combine_all<Operation, reporting>(n, a, b, r);
+  run_in<Environment{}>(combine_all<Operation, reporting, Element>, n, a, b, r);
 }
 
 struct Conjugate {

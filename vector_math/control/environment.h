@@ -1,81 +1,158 @@
 // The floating-point environment of a kernel: what the SSE control register and the x87 control
 // word hold while it runs, and the way back to the caller's.
+//
+// Callers who trap exceptions by feenableexcept meet none but those that a report raises on
+// purpose: while a kernel runs, all are masked. That function unmasks them in both registers, and
+// the x87 word tells of it, since to read the SSE register takes longer than many a short call.
 #pragma once
 
 #include <xmmintrin.h>
 
 #include <cstdint>
+#include <type_traits>
 
-#include "ozr_vector_math.h"
+#include "numeric/packs.h"
+#include "vector_math/control/thread_state.h"
 
 namespace ozr {
 
 enum class SseRegister {
-  by_mode,    // flush bits as the thread's mode word asks, rounding as the kernel asks
-  plain,      // no flush bits whatever the mode, rounding as the kernel asks
+  by_mode,    // flush bits as the thread's mode word asks, rounding to nearest
+  plain,      // no flush bits whatever the mode, rounding to nearest
   untouched,  // the caller's
-};
-
-enum SseRounding : uint32_t {
-  round_nearest = 0,
-  round_down = 0x2000,
-  round_up = 0x4000,
-  round_to_zero = 0x6000
 };
 
 struct Environment {
   SseRegister sse = SseRegister::by_mode;
-  uint32_t rounding = round_nearest;
   // Precision and rounding fields of the x87 control word: 0x300 for 64-bit significands rounded
   // to nearest, 0x200 for 53-bit ones, 0 to leave the word alone.
   uint16_t x87 = 0;
 };
 
 /// The environment of kernels that compute on the x87 unit alone.
-inline constexpr Environment extended_environment = {
-    .sse = SseRegister::untouched, .rounding = round_nearest, .x87 = 0x300};
+inline constexpr Environment extended_environment = {.sse = SseRegister::untouched, .x87 = 0x300};
 
-/// Sets the registers for the length of its scope. Each is written only when its fields differ from
-/// the wanted ones, and then given back whole: the status flags of the SSE register too.
+template <Environment environment>
+inline bool wants_flushing() {
+  return environment.sse == SseRegister::by_mode && flushing_is_on();
+}
+
+inline constexpr uint16_t x87_fields = 0xF00, all_exceptions = 0x3F;
+
+inline uint16_t x87_control() {
+  uint16_t word;
+  asm volatile("fnstcw %0" : "=m"(word));
+  return word;
+}
+
+/// Whether the SSE register rounds to nearest and flushes nothing. Sums tell it without a read.
+/// They raise the flags for inexact results and subnormal arguments, as most kernels do.
+inline bool rounds_and_keeps_all() {
+  // Three quarters and one quarter of the last place, and a subnormal number.
+  static constexpr Float4 a = {1, 1, 0x1p-130f, 0}, b = {0x1.8p-24f, 0x1p-25f, 0, 0},
+                          sums = {0x1.000002p0f, 1, 0x1p-130f, 0};
+  Float4 sum = a;
+  asm volatile("addps %1, %0" : "+x"(sum) : "m"(b));  // or the compiler would know the answer
+  return lane_bits(bits(sum) == bits(sums)) == 0xF;
+}
+
+/// Whether the registers hold what the kernel wants, as nearly all callers' do.
+template <Environment environment>
+inline bool is_in_force() {
+  constexpr uint16_t fields = (environment.x87 != 0 ? x87_fields : 0) | all_exceptions;
+  if ((x87_control() & fields) != (environment.x87 | all_exceptions)) return false;
+  if constexpr (environment.sse == SseRegister::untouched) return true;
+  return !wants_flushing<environment>() && rounds_and_keeps_all();
+}
+
+/// Exceptions that the caller traps and that are masked for him, as bits of the two status words.
+struct Traps {
+  uint16_t sse, x87;
+};
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local Traps held_traps;
+
+/// Loads the control word. Exceptions that it does not mask would trap in the next instruction if
+/// their flags were left.
+void load_x87_control(uint16_t word);
+
+/// Sets the registers for the length of its scope, and gives them back. Where the flush or rounding
+/// bits of the SSE register had to change, it is given back whole, with its status flags; else the
+/// flags stay, but for those of trapped exceptions.
 template <Environment environment>
 class EnvironmentGuard {
  public:
-  EnvironmentGuard() {
-    if constexpr (environment.sse != SseRegister::untouched) {
-      uint32_t wanted = environment.rounding;
-      if constexpr (environment.sse == SseRegister::by_mode) {
-        if ((_efnGetMode() & EFN_FLUSH_MASK) == EFN_FLUSH_ON) wanted |= 0x8040;
-      }
-      constexpr uint32_t fields = 0xE040;  // flush to zero, rounding, denormals are zero
-      sse_ = _mm_getcsr();
-      sse_changed_ = (sse_ & fields) != wanted;
-      if (sse_changed_) _mm_setcsr((sse_ & ~fields) | wanted);
-    }
-    if constexpr (environment.x87 != 0) {
-      constexpr uint16_t fields = 0xF00;
-      asm volatile("fnstcw %0" : "=m"(x87_));
-      x87_changed_ = (x87_ & fields) != environment.x87;
-      if (x87_changed_) load_x87(static_cast<uint16_t>((x87_ & ~fields) | environment.x87));
-    }
+  EnvironmentGuard() : sse_(_mm_getcsr()), x87_(x87_control()), outer_(held_traps) {
+    traps_ = {static_cast<uint16_t>(~sse_ >> 7 & all_exceptions),
+              static_cast<uint16_t>(~x87_ & all_exceptions)};
+    uint32_t sse = sse_ | all_exceptions << 7;
+    if constexpr (environment.sse != SseRegister::untouched)
+      sse = (sse & ~sse_fields) | (wants_flushing<environment>() ? flush_bits : 0);
+    uint16_t x87 = x87_ | all_exceptions;
+    if constexpr (environment.x87 != 0) x87 = (x87 & ~x87_fields) | environment.x87;
+    if (sse != sse_) _mm_setcsr(sse);
+    if (x87 != x87_) load_x87_control(x87);
+    sse_changed_ = sse != sse_, x87_changed_ = x87 != x87_;
+    if ((traps_.sse | traps_.x87) != 0) held_traps = traps_;
   }
   ~EnvironmentGuard() {
-    if constexpr (environment.x87 != 0) {
-      if (x87_changed_) load_x87(x87_);
-    }
-    if constexpr (environment.sse != SseRegister::untouched) {
-      if (sse_changed_) _mm_setcsr(sse_);
-    }
+    held_traps = outer_;
+    if (x87_changed_) load_x87_control(x87_);
+    if (!sse_changed_) return;
+    const uint32_t now = _mm_getcsr();
+    const bool masks_alone = ((now ^ sse_) & sse_fields) == 0;
+    _mm_setcsr(masks_alone ? sse_ | (now & all_exceptions & ~traps_.sse) : sse_);
   }
   EnvironmentGuard(const EnvironmentGuard&) = delete;
   EnvironmentGuard& operator=(const EnvironmentGuard&) = delete;
 
  private:
-  static void load_x87(uint16_t word) { asm volatile("fldcw %0" : : "m"(word)); }
+  // Flush to zero, denormals are zero; with the rounding.
+  static constexpr uint32_t flush_bits = 0x8040, sse_fields = 0xE040;
 
-  [[maybe_unused]] uint32_t sse_;
-  [[maybe_unused]] uint16_t x87_;
-  [[maybe_unused]] bool sse_changed_;
-  [[maybe_unused]] bool x87_changed_;
+  uint32_t sse_;
+  uint16_t x87_;
+  Traps traps_, outer_;
+  bool sse_changed_, x87_changed_;
 };
+
+/// Gives the caller's traps back for the length of its scope: while his own callback runs, and
+/// while an exception is raised on purpose.
+class WithTraps {
+ public:
+  WithTraps() : traps_(held_traps) {
+    if (!any()) return;
+    held_traps = {};
+    _mm_setcsr(_mm_getcsr() & ~(uint32_t{traps_.sse} * 0x81));  // the masks, and their flags
+    load_x87_control(x87_control() & ~traps_.x87);
+  }
+  ~WithTraps() {
+    if (!any()) return;
+    held_traps = traps_;
+    _mm_setcsr(_mm_getcsr() | all_exceptions << 7);
+    load_x87_control(x87_control() | all_exceptions);
+  }
+  WithTraps(const WithTraps&) = delete;
+  WithTraps& operator=(const WithTraps&) = delete;
+
+ private:
+  bool any() const { return (traps_.sse | traps_.x87) != 0; }
+  Traps traps_;
+};
+
+template <Environment environment, class... Arguments>
+[[gnu::noinline, gnu::cold]] void run_guarded(void (*function)(Arguments...),
+                                              Arguments... arguments) {
+  const EnvironmentGuard<environment> guard;
+  function(arguments...);
+}
+
+/// Calls a function in the environment. It must not be inlined: the compiler would move its
+/// arithmetic across the writes of the registers.
+template <Environment environment, class... Arguments>
+inline void run_in(void (*function)(Arguments...), std::type_identity_t<Arguments>... arguments) {
+  if (is_in_force<environment>()) [[likely]]
+    return function(arguments...);
+  run_guarded<environment>(function, arguments...);
+}
 
 }  // namespace ozr

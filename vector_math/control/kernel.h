@@ -101,15 +101,35 @@ inline void store_parts(const V* part, Element* to) {
   }
 }
 
-/// Every step-th number from there on, as many as are present; the other lanes repeat the first.
-/// The pack is not put together in memory, where reading it whole would have to wait for its parts.
-template <class V>
-inline V load_present(const RealOf<V>* from, int step, int present) {
-  const auto at = [=](int lane) {
-    return load<RealOf<V>>(from + (lane < present ? lane : 0) * step);
-  };
-  if constexpr (lanes_of<V> == 2) return V{at(0), at(1)};
-  if constexpr (lanes_of<V> == 4) return V{at(0), at(1), at(2), at(3)};
+/// The same where fewer elements are present than a pack has lanes; the other lanes repeat the
+/// first. The packs are not put together in memory, where reading them whole would have to wait for
+/// their parts.
+template <class Element, class V>
+inline void load_present(const Element* from, int present, V* part) {
+  using Real = typename ElementTraits<Element>::Real;
+#pragma GCC unroll 2
+  for (int k = 0; k < parts_of<Element>; ++k) {
+    const auto at = [=](int lane) {
+      return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
+    };
+    const Real first = at(0);
+    part[k] = all_lanes<V>(first);
+    if constexpr (lanes_of<V> == 4) {
+      if (present > 1) part[k] = V{first, at(1), present > 2 ? at(2) : first, first};
+    }
+  }
+}
+
+template <class Element, class V>
+inline void store_present(const V* part, int present, Element* to) {
+  using Real = typename ElementTraits<Element>::Real;
+#pragma GCC unroll 4
+  for (int lane = 0; lane < lanes_of<V> - 1; ++lane) {
+    if (lane == present) break;
+#pragma GCC unroll 2
+    for (int k = 0; k < parts_of<Element>; ++k)
+      store<Real>(part[k][lane], reinterpret_cast<Real*>(to + lane) + k);
+  }
 }
 
 /// A level whose second argument is one number for all elements, given as an array of copies.
@@ -227,7 +247,7 @@ inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
 /// the writes of the control registers. The pointers come one by one, in registers: for a single
 /// element the way through memory takes longer than its sum.
 template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
-[[gnu::noipa, gnu::flatten]] void walk(int32_t n, int32_t i, Pointers... pointers) {
+[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Pointers... pointers, int32_t i) {
   const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
   using Real = typename ElementTraits<In>::Real;
   using V = PackOf<Real>;
@@ -266,21 +286,24 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
       }
     }
   }
-  for (int present; i < n; i += present) {
-    present = n - i < lanes ? n - i : lanes;
+  for (; i < n; i += lanes) {
+    const int present = n - i;  // or more than a pack
     Group<V, inputs * in_parts, 1> x;
     V r[outputs * out_parts];
-    for (int k = 0; k < inputs * in_parts; ++k) {
-      const In* first = arrays.in[k / in_parts] + place_in<Level>(k / in_parts, i);
-      const Real* from = reinterpret_cast<const Real*>(first) + k % in_parts;
-      x.pack[0][k] = load_present<V>(from, in_parts, present);
+#pragma GCC unroll 2
+    for (int k = 0; k < inputs; ++k) {
+      const In* from = arrays.in[k] + place_in<Level>(k, i);
+      V* part = &x.pack[0][k * in_parts];
+      present < lanes ? load_present(from, present, part) : load_parts(from, part);
     }
     unsigned marked = compute<Level>(x.pack[0], r);
-    if constexpr (requires { Level::rest_singly; }) marked = ~0u;
-    marked &= (1u << present) - 1;
-    for (int k = 0; k < outputs * out_parts; ++k) {
-      Real* to = reinterpret_cast<Real*>(arrays.out[k / out_parts] + i) + k % out_parts;
-      for (int lane = 0; lane < present; ++lane) store<Real>(r[k][lane], to + lane * out_parts);
+    if constexpr (requires { Level::rest_singly; }) marked = (1u << lanes) - 1;
+    if (present < lanes) marked &= (1u << present) - 1;
+#pragma GCC unroll 2
+    for (int k = 0; k < outputs; ++k) {
+      const V* part = &r[k * out_parts];
+      Out* to = arrays.out[k] + i;
+      present < lanes ? store_present(part, present, to) : store_parts(part, to);
     }
     if constexpr (leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>) {
       if (marked != 0) [[unlikely]] {
@@ -297,39 +320,41 @@ constexpr Environment environment_of() {
   return {};
 }
 
+/// The same in the level's environment.
+template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
+inline void run(int32_t i, int32_t n, Pointers... pointers) {
+  run_in<environment_of<Level>()>(walk<Level, In, Out, inputs, outputs, Pointers...>, n,
+                                  pointers..., i);
+}
+
 template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, Out* r) {
-  const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level, In, Out, 1, 1>(n, 0, a, r);
+  run<Level, In, Out, 1, 1>(0, n, a, r);
 }
 
 template <class Level, class In, class Out>
 void kernel(int32_t n, const In* a, const In* b, Out* r) {
-  const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level, In, Out, 2, 1>(n, 0, a, b, r);
+  run<Level, In, Out, 2, 1>(0, n, a, b, r);
+}
+
+template <class Level, class In, class Out>
+void kernel(int32_t n, const In* a, Out* r1, Out* r2) {
+  run<Level, In, Out, 1, 2>(0, n, a, r1, r2);
 }
 
 /// For functions whose second argument is one number for all elements.
 template <class Level, class Element>
 void kernel_with_one_second(int32_t n, const Element* a, Element b, Element* r) {
-  const EnvironmentGuard<environment_of<Level>()> guard;
   const Element copies[4] = {b, b, b, b};
-  walk<WithOneSecond<Level>, Element, Element, 2, 1>(n, 0, a, copies, r);
+  run<WithOneSecond<Level>, Element, Element, 2, 1>(0, n, a, copies, r);
 }
 
 /// For functions that treat the elements behind the last whole block in their own way.
 template <class Level, class RestLevel, int block, class In, class Out>
 void kernel_with_own_rest(int32_t n, const In* a, const In* b, Out* r) {
-  const EnvironmentGuard<environment_of<Level>()> guard;
   const int32_t whole = n > 0 ? n - n % block : 0;
-  walk<Level, In, Out, 2, 1>(whole, 0, a, b, r);
-  walk<RestLevel, In, Out, 2, 1>(n, whole, a, b, r);
-}
-
-template <class Level, class In, class Out>
-void kernel(int32_t n, const In* a, Out* r1, Out* r2) {
-  const EnvironmentGuard<environment_of<Level>()> guard;
-  walk<Level, In, Out, 1, 2>(n, 0, a, r1, r2);
+  if (whole != 0) run<Level, In, Out, 2, 1>(0, whole, a, b, r);
+  if (whole != n) run<RestLevel, In, Out, 2, 1>(whole, n, a, b, r);
 }
 
 }  // namespace ozr

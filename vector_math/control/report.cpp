@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "frame/messages.h"
-#include "vector_math/control/thread_state.h"
+#include "vector_math/control/environment.h"
 
 namespace ozr {
 namespace {
@@ -90,6 +90,7 @@ void print_error(const efnErrorContext& context, const char* name) {
 
 /// Raises the exception by an operation of the SSE unit, so that it traps when the caller asks so.
 void raise_exception(int32_t status) {
+  const WithTraps traps;
   constexpr double largest = std::numeric_limits<double>::max(), tiny = 0x1.0000000000001p-1022;
   // Through the empty asm the compiler can neither do the operation nor drop it by itself.
   const auto hidden = [](double x) {
@@ -116,7 +117,10 @@ void raise_exception(int32_t status) {
 /// at every step, since the callback may change it.
 bool act(efnErrorContext& context, const char* name) {
   efnErrorCallBack* callback = efn_GetThreadState().callback;
-  if ((_efnGetMode() & 0xF000) != 0 && callback != nullptr && callback(&context) != 0) return false;
+  if ((_efnGetMode() & 0xF000) != 0 && callback != nullptr) {
+    const WithTraps traps;
+    if (callback(&context) != 0) return false;
+  }
   if (_efnGetMode() & EFN_ERRMODE_ERRNO) errno = row_of(context.status).error_number;
   if (_efnGetMode() & EFN_ERRMODE_STDERR) print_error(context, name);
   if (_efnGetMode() & EFN_ERRMODE_EXCEPT) raise_exception(context.status);

@@ -9,6 +9,9 @@
 #include "platform/platform.h"
 
 namespace ozr {
+
+constinit thread_local efnThreadState* cached_state = nullptr;
+
 namespace {
 
 using platform::services;
@@ -21,14 +24,11 @@ platform::Heap* heap = nullptr;
 // Threads may come to their first use at once, and before the library's own attach.
 std::mutex making;
 
-// Saves the way through the slot. Cleared when the thread's block goes.
-[[gnu::tls_model("initial-exec")]] constinit thread_local efnThreadState* cached = nullptr;
-
 /// Called at the end of a thread too, whose slot is empty by then: code that runs later on the
 /// thread gets a new block.
 void release_block(void* block) {
   if (block != nullptr) services.free(heap, block);
-  cached = nullptr;
+  cached_state = nullptr;
 }
 
 bool make_slot() {
@@ -83,7 +83,7 @@ void detach_process() {
     ozr_PrintMessage(out_of_memory_message);
     services.end_process(1);
   }
-  return *(cached = state);
+  return *(cached_state = state);
 }
 
 /// The loader's call. A constructor cannot refuse the load: after a failure the first use tries
@@ -101,8 +101,8 @@ void detach_process() {
 template const bool platform::free_after_fork<making>;
 
 efnThreadState& efn_GetThreadState() {
-  if (cached != nullptr) [[likely]]
-    return *cached;
+  if (cached_state != nullptr) [[likely]]
+    return *cached_state;
   return find_or_make_state();
 }
 

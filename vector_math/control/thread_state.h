@@ -17,6 +17,15 @@ struct efnThreadState {
 /// The calling thread's state, made on first use. Without memory for it the process ends.
 efnThreadState& efn_GetThreadState();
 
+/// The state, once it is made. Saves the way through the slot.
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local efnThreadState* cached_state;
+
+/// Whether the thread's mode word asks for flushing. No default does, so a thread that has no state
+/// yet needs none for this.
+inline bool flushing_is_on() {
+  return cached_state != nullptr && (cached_state->mode & EFN_FLUSH_MASK) == EFN_FLUSH_ON;
+}
+
 /// The keywords of the environment variable of mode defaults, put together; -1 when it is absent,
 /// empty or wrong anywhere.
 int64_t mode_from_environment();

@@ -5,7 +5,8 @@
 //   (x + C) - C   for x >= 0,      (x - C) + C   for x < 0
 //
 // is x rounded to an integer in the direction that the control register holds, exact up to C. From
-// there on, and for NaNs, 0 takes the place of C. Results that are 0 have the sign of x.
+// there on, and for NaNs, 0 takes the place of C. The other directions differ from the nearest
+// integer by at most 1, which a comparison with x tells. Results that are 0 have the sign of x.
 #include <limits>
 
 #include "vector_math/control/function_record.h"
@@ -24,15 +25,39 @@ V to_integer(V x) {
   return (x + sum) - sum;
 }
 
-constexpr Environment toward(SseRounding direction) { return {.rounding = direction}; }
+/// 1 where the mask is set, 0 elsewhere.
+template <class V>
+V one_where(MaskOf<V> mask) {
+  return select<V>(mask, all_lanes<V>(1), V{});
+}
 
-/// Floor, ceiling and truncation. An exact difference of 0 is -0 when rounding down.
-template <SseRounding direction>
-struct Directed {
-  static constexpr Environment environment = toward(direction);
+struct Floor {
   template <class V>
   static void ordinary(V x, V& r) {
-    r = with_sign_of(x, magnitude(to_integer(x)));
+    const V nearest = to_integer(x);
+    r = with_sign_of(x, nearest - one_where<V>(nearest > x));
+  }
+};
+
+struct Ceiling {
+  template <class V>
+  static void ordinary(V x, V& r) {
+    const V nearest = to_integer(x);
+    r = with_sign_of(x, nearest + one_where<V>(nearest < x));
+  }
+};
+
+/// x >= 0, cut to an integer.
+template <class V>
+V cut(V x) {
+  const V nearest = to_integer(x);
+  return nearest - one_where<V>(nearest > x);
+}
+
+struct Truncation {
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = with_sign_of(x, cut(magnitude(x)));
   }
 };
 
@@ -50,18 +75,16 @@ struct HalvesAway {
   template <class V>
   static void ordinary(V x, V& r) {
     const V u = magnitude(x), even = to_integer(u);
-    const V up = select<V>(u - even == all_lanes<V>(0.5), all_lanes<V>(1), V{});
-    r = with_sign_of(x, even + up);
+    r = with_sign_of(x, even + one_where<V>(u - even == all_lanes<V>(0.5)));
   }
 };
 
 /// Integer and fraction, both with the sign of x.
 struct Split {
-  static constexpr Environment environment = toward(round_to_zero);
   template <class V>
   static void ordinary(V x, V& integer, V& fraction) {
     constexpr RealOf<V> infinity = std::numeric_limits<RealOf<V>>::infinity();
-    const V u = magnitude(x), whole = to_integer(u);
+    const V u = magnitude(x), whole = cut(u);
     // An infinity less itself would be a NaN.
     const MaskOf<V> no_fraction = negated(outside(whole, no_fraction_from<V>, infinity));
     integer = with_sign_of(x, whole);
@@ -71,17 +94,17 @@ struct Split {
 
 }  // namespace
 
-OZR_ONE_KERNEL_FUNCTION(d, Floor, kernel<Directed<round_down>>, 4.22f)
-OZR_ONE_KERNEL_FUNCTION(d, Ceil, kernel<Directed<round_up>>, 4.27f)
-OZR_ONE_KERNEL_FUNCTION(d, Trunc, kernel<Directed<round_to_zero>>, 4.3f)
+OZR_ONE_KERNEL_FUNCTION(d, Floor, kernel<Floor>, 4.22f)
+OZR_ONE_KERNEL_FUNCTION(d, Ceil, kernel<Ceiling>, 4.27f)
+OZR_ONE_KERNEL_FUNCTION(d, Trunc, kernel<Truncation>, 4.3f)
 OZR_ONE_KERNEL_FUNCTION(d, Round, kernel<HalvesAway>, 5.7f)
 OZR_ONE_KERNEL_FUNCTION(d, Rint, kernel<Current>, 4.15f)
 OZR_ONE_KERNEL_FUNCTION(d, NearbyInt, kernel<Current>, 4.16f)
 OZR_ONE_KERNEL_FUNCTION(d, Modf, kernel<Split>, 5.5f)
 
-OZR_ONE_KERNEL_FUNCTION(s, Floor, kernel<Directed<round_down>>, 2.35f)
-OZR_ONE_KERNEL_FUNCTION(s, Ceil, kernel<Directed<round_up>>, 2.4f)
-OZR_ONE_KERNEL_FUNCTION(s, Trunc, kernel<Directed<round_to_zero>>, 2.3f)
+OZR_ONE_KERNEL_FUNCTION(s, Floor, kernel<Floor>, 2.35f)
+OZR_ONE_KERNEL_FUNCTION(s, Ceil, kernel<Ceiling>, 2.4f)
+OZR_ONE_KERNEL_FUNCTION(s, Trunc, kernel<Truncation>, 2.3f)
 OZR_ONE_KERNEL_FUNCTION(s, Round, kernel<HalvesAway>, 2.98f)
 OZR_ONE_KERNEL_FUNCTION(s, Rint, kernel<Current>, 2.29f)
 OZR_ONE_KERNEL_FUNCTION(s, NearbyInt, kernel<Current>, 2.29f)
