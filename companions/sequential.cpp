@@ -1,33 +1,11 @@
-// The sequential threading layer: BLAS and the Cholesky factorisation, and what no BLAS has, a
-// packed triangular multiply and tridiagonal systems without pivoting.
-#include "forward.h"
+// The sequential threading layer: what no BLAS has, a packed triangular multiply and tridiagonal
+// systems without pivoting. BLAS itself is found through this library in the core library.
+#include <cstdint>
 
-#define SYR(T) (Text uplo, Integer n, const T* alpha, const T* x, Integer incx, T* a, Integer lda)
-OZR_FORWARD(ozr_blas_, syr, , SYR, (Length), (uplo, n, alpha, x, incx, a, lda, 1))
+#include "ozr_types.h"
 
-#define SYRK(T)                                                                          \
-  (Text uplo, Text trans, Integer n, Integer k, const T* alpha, const T* a, Integer lda, \
-   const T* beta, T* c, Integer ldc)
-OZR_FORWARD(ozr_blas_, syrk, , SYRK, (Length, Length),
-            (uplo, trans, n, k, alpha, a, lda, beta, c, ldc, 1, 1))
-
-#define GEMM(T)                                                                           \
-  (Text transa, Text transb, Integer m, Integer n, Integer k, const T* alpha, const T* a, \
-   Integer lda, const T* b, Integer ldb, const T* beta, T* c, Integer ldc)
-OZR_FORWARD(ozr_blas_, gemm, , GEMM, (Length, Length),
-            (transa, transb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc, 1, 1))
-
-#define GEMV(T)                                                                           \
-  (Text trans, Integer m, Integer n, const T* alpha, const T* a, Integer lda, const T* x, \
-   Integer incx, const T* beta, T* y, Integer incy)
-OZR_FORWARD(ozr_blas_, gemv, , GEMV, (Length),
-            (trans, m, n, alpha, a, lda, x, incx, beta, y, incy, 1))
-
-OZR_FORWARD(ozr_blas_, trmm, , TRMM, (Length, Length, Length, Length),
-            (side, uplo, transa, diag, m, n, alpha, a, lda, b, ldb, 1, 1, 1, 1))
-
-#define POTRF(T) (Text uplo, Integer n, T * a, Integer lda, int64_t * info)
-OZR_FORWARD(ozr_lapack_, potrf, , POTRF, (Length), (uplo, n, a, lda, info, 1))
+using Text = const char*;
+using Integer = const int64_t*;
 
 namespace {
 

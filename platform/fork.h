@@ -8,10 +8,9 @@
 namespace ozr::platform {
 
 /// Instantiated for a lock, this waits for it before every fork, and gives the new process a fresh
-/// one. It is visible so that libraries which share a lock do that once.
+/// one.
 template <auto& lock>
-__attribute__((visibility("default"))) inline const bool free_after_fork =
-    pthread_atfork([] { lock.lock(); }, [] { lock.unlock(); }, [] { std::construct_at(&lock); }) ==
-    0;
+inline const bool free_after_fork = pthread_atfork([] { lock.lock(); }, [] { lock.unlock(); },
+                                                   [] { std::construct_at(&lock); }) == 0;
 
 }  // namespace ozr::platform

@@ -148,18 +148,7 @@ Module* load_module(const char* name) {
   return load("");
 }
 
-const link_map* map_of(Module* module) {
-  link_map* map = nullptr;
-  return dlinfo(module, RTLD_DI_LINKMAP, &map) == 0 ? map : nullptr;
-}
-
-void* entry(Module* module, const char* name) {
-  void* address = dlsym(module, name);
-  Dl_info info;
-  const link_map* map = map_of(module);
-  if (address == nullptr || map == nullptr || dladdr(address, &info) == 0) return nullptr;
-  return reinterpret_cast<ElfW(Addr)>(info.dli_fbase) == map->l_addr ? address : nullptr;
-}
+void* entry(Module* module, const char* name) { return dlsym(module, name); }
 
 // ---- Languages ----
 

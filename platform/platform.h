@@ -39,7 +39,7 @@ struct Services {
   /// Loads a module from beside this library; where there is none, from beside the program, and
   /// last from where the platform looks. Null when that fails.
   Module* (*load_module)(const char* name);
-  /// An entry of this very module, not of one that it needs; null when it has none.
+  /// An entry of the module or of one that it needs; null when there is none.
   void* (*entry)(Module* module, const char* name);
   /// Where this library lies: absolute, with a slash at its end, or empty when nobody can tell.
   const char* (*library_folder)();
