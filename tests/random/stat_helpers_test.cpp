@@ -21,7 +21,9 @@ TEST(ChiSquare, ProbabilityDensityAndQuantile) {
                {5, 5, 0.58411981300449208, 0.12204152134938739},
                {7, 30, 0.99990504027491866, 4.0105572021449393e-5},
                {40, 25, 0.030594128926996579, 0.010628809089229768},
-               {1000, 1010, 0.59396684905226404, 0.0086142167177086088}};
+               {1000, 1010, 0.59396684905226404, 0.0086142167177086088},
+               {2e+06, 1.99e+06, 2.7495803592700708e-7, 7.1649340115261005e-10},
+               {4e+16, 4e+16, 0.50000000094031597, 1.4104739588693907e-9}};
   for (const auto& test : cases) {
     EXPECT_NEAR(__rsgdChi2CDF(test.df, test.x) / test.probability, 1, 1e-12);
     EXPECT_NEAR(__rsgdChi2PDF(test.df, test.x) / test.density, 1, 1e-12);
@@ -36,6 +38,9 @@ TEST(ChiSquare, EndsAtTheLimits) {
   EXPECT_EQ(__rsgdChi2CDF(3, infinity), 1);
   EXPECT_EQ(__rsgdChi2CDF(3, 0), 0);
   EXPECT_EQ(__rsgdChi2CDF(0, 3), 0);
+  EXPECT_EQ(__rsgdChi2CDF(infinity, 3), 0);
+  EXPECT_EQ(__rsgdChi2CDF(1e17, 1e16), 0);
+  EXPECT_EQ(__rsgdChi2CDF(1e16, 1e17), 1);
   EXPECT_TRUE(std::isnan(__rsgdChi2CDF(3, nan)));
   EXPECT_EQ(__rsgdChi2PDF(3, 0), 0);
   EXPECT_NEAR(__rsgdChi2PDF(4, 1e-200) / 0.25e-200, 1, 1e-12);
