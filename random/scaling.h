@@ -24,7 +24,7 @@ inline void scale_words(int32_t n, const uint32_t* words, Real* r, double scale,
     return x * scale + a;
   };
   int32_t i = 0;
-  for (; i <= n - 4; i += 4) {
+  for (; n - i >= 4; i += 4) {
     const __m128i four = _mm_loadu_si128(reinterpret_cast<const __m128i*>(words + i));
     const Double2 first = scaled(four), second = scaled(_mm_unpackhi_epi64(four, four));
     if constexpr (sizeof(Real) == sizeof(double)) {

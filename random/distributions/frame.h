@@ -6,15 +6,16 @@
 #pragma once
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdint>
 #include <type_traits>
+#include <utility>
 
 #include "numeric/loops.h"
 #include "ozr_random.h"
 #include "random/streams/chunks.h"
 #include "random/streams/registry.h"
 #include "vector_math/control/kernel_calls.h"
+#include "vector_math/control/thread_state.h"
 
 namespace ozr {
 
@@ -115,25 +116,25 @@ int32_t replace_singular_logarithm(efnErrorContext* error);
 template <class Real>
 int32_t replace_inverse_error_function(efnErrorContext* error);
 
-/// While it stands, element errors go to the generator's callback alone: the caller hears of none
-/// and finds the thread's mode, callback and errno as they were.
+/// While it stands, element errors go to the generator's callback alone, and kernels keep subnormal
+/// numbers. The caller hears of no error and finds the thread's mode and callback as they were; a
+/// mode that said nothing of subnormal numbers says then that they stay.
 class ErrorGuard {
  public:
   explicit ErrorGuard(efnErrorCallBack* callback)
-      : errno_(errno),
-        mode_(_efnSetMode(EFN_ERRMODE_CALLBACK)),
-        callback_(_efnSetErrorCallBack(callback)) {}
+      : mode_(_efnSetMode(EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF)),
+        state_(efn_GetThreadState()),
+        callback_(std::exchange(state_.callback, callback)) {}
   ~ErrorGuard() {
-    _efnSetErrorCallBack(callback_);
-    _efnSetMode(mode_);
-    errno = errno_;
+    state_.callback = callback_;
+    state_.mode = (mode_ & EFN_FLUSH_MASK) != 0 ? mode_ : mode_ | EFN_FLUSH_OFF;
   }
   ErrorGuard(const ErrorGuard&) = delete;
   ErrorGuard& operator=(const ErrorGuard&) = delete;
 
  private:
-  int errno_;
   uint32_t mode_;
+  efnThreadState& state_;
   efnErrorCallBack* callback_;
 };
 

@@ -31,9 +31,13 @@ struct Population {
     mode = truncate((N1 + 1.0f) * (k + 1.0f) / (l + 2.0f));
   }
 
+  /// f(x + 1) / f(x) and f(x - 1) / f(x); the second has no divisor that could be 0.
   template <class Real>
   Real ratio_up(Real x) const {
     return (N1 - x) * (k - x) / ((x + 1) * (static_cast<Real>(N2 - k) + x + 1));
+  }
+  float ratio_down(float x) const {
+    return x * (static_cast<float>(N2 - k) + x) / ((N1 + 1 - x) * (k + 1 - x));
   }
 };
 
@@ -74,10 +78,11 @@ double ln_factorial(double j) {
   return 0.9189385332 - j + (j + 0.5) * __rsgdLn(j) + r * (1 / 12.0 - 1 / 360.0 * (r * r));
 }
 
-/// -ln f(x) but for a constant.
+/// -ln f(x) but for a constant. In it, l counts as the nearest float, as saved streams have it.
 double ln_factorials(const Population& p, double x) {
+  const double rounding = p.l - double{static_cast<float>(p.l)};
   return ln_factorial(x) + ln_factorial(p.N1 - x) + ln_factorial(p.k - x) +
-         ln_factorial(p.N2 - p.k + x);
+         ln_factorial(p.N2 - p.k + x) + rounding;
 }
 
 /// The table ends where the probabilities no longer count; what is left is summed from 1 downwards.
@@ -140,7 +145,7 @@ void fill(HypergeometricHat& h, const Population& p) {
   float above = 1, below = 1;
   for (int32_t j = 0; j < 64; ++j) {
     h.above[j] = above *= p.ratio_up<float>(M + j);
-    h.below[j] = below /= p.ratio_up<float>(M - j - 1);
+    h.below[j] = below *= p.ratio_down(M - j);
   }
 }
 
@@ -156,7 +161,7 @@ class HypergeometricTest {
   bool near(int32_t y, float v) const {
     const auto M = static_cast<float>(p.mode);
     const auto up = [&](int32_t i) { return p.ratio_up<float>(M + i); };
-    const auto down = [&](int32_t i) { return 1 / p.ratio_up<float>(M - i - 1); };
+    const auto down = [&](int32_t i) { return p.ratio_down(M - i); };
     const int32_t steps = y - p.mode;
     return steps >= 0 ? below_ratio(v, steps, h.above, up) : below_ratio(v, -steps, h.below, down);
   }
@@ -225,13 +230,12 @@ int32_t by_rejection(const HypergeometricHat& h, const Population& p, rsgStreamS
 template <class SetUp>
 int32_t find_or_fill(rsgStreamState* stream, const HypergeometricKey& key, uint32_t size,
                      const Population& p, SetUp*& set_up) {
-  const rsgChunk* chunk = find_private_chunk(stream, hypergeometric_set_up);
-  if (chunk != nullptr && chunk->size == size &&
-      *static_cast<const HypergeometricKey*>(chunk->data) == key) {
-    set_up = static_cast<SetUp*>(chunk->data);
+  const auto fits = [=](uint32_t found) { return found == size; };
+  void* data = find_usable_data(stream, hypergeometric_set_up, fits);
+  if (data != nullptr && *static_cast<const HypergeometricKey*>(data) == key) {
+    set_up = static_cast<SetUp*>(data);
     return 0;
   }
-  void* data;
   const int32_t status = renew_chunk(stream, hypergeometric_set_up, size, data);
   if (status < 0) return status;
   set_up = static_cast<SetUp*>(data);

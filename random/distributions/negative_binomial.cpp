@@ -67,19 +67,20 @@ struct NegativeBinomialSetUp {
 };
 static_assert(sizeof(NegativeBinomialSetUp) == 1328 && sizeof(NegativeBinomialHat) == 660 - 16);
 
-/// Ratio f(k + 1) / f(k).
+/// f(k + 1) / f(k).
 double ratio(double a, double q, double k) { return (a + k) * q / (k + 1); }
 
-/// ln f(k) but for a constant, by Stirling's series. Only differences count; in floats they would
-/// drown. The last two terms ought to have the other signs, which matters less than 0.01 and would
-/// change the numbers of existing streams.
-double weight(double a, double q, double k) {
+/// ln f(k) but for a constant, less the level, by Stirling's series. The last two terms with h
+/// ought to have the other sign, which matters less than 0.01 and would change the numbers of
+/// existing streams.
+template <class Real>
+Real weight(Real a1, Real q, Real k, Real level) {
   // Next to 0 the series would not do.
-  if (k < 8) return weight(a, q, k + 1) - __rsgdLn(ratio(a, q, k));
-  const double n = a - 1 + k, g = 1 / k, h = 1 / n, g2 = g * g, h2 = h * h;
-  return __rsgdLn(n / k * q) * (k + 0.5) + (a - 1) * __rsgdLn(n) +
-         g * (1 / 12.0 - g2 * (1 / 360.0 - g2 * (1 / 1260.0))) -
-         h * (1 / 12.0 + h2 * (1 / 360.0 + h2 * (1 / 1260.0)));
+  if (k < 8) return weight(a1, q, k + 1, level) - scalar_ln((a1 + 1 + k) * q / (k + 1));
+  constexpr Real c1 = 1 / 12.0, c3 = 1 / 360.0, c5 = 1 / 1260.0;
+  const Real g = 1 / k, h = 1 / (a1 + k), g2 = g * g, h2 = h * h;
+  return scalar_ln(a1 * q * g + q) * (k + Real(0.5)) - level + g * (c1 - g2 * (c3 - g2 * c5)) -
+         h * (c1 + h2 * (c3 + h2 * c5)) + a1 * scalar_ln(a1 + k);
 }
 
 void fill(NegativeBinomialTable& table, int32_t length, double a, double p) {
@@ -91,87 +92,109 @@ void fill(NegativeBinomialTable& table, int32_t length, double a, double p) {
   }
 }
 
+/// The trapezoid and the tail on one side of the rectangle. Heights are those of f, f(M) being 1.
+struct HatSide {
+  double begin;   // the last number before the trapezoid on the right, the first one on the left
+  double end;     // where the trapezoid ends and the tail begins
+  double width;   // of the trapezoid, negative on the left
+  double height;  // at `begin`
+  double low;     // one whole number before `end`
+  double tail;    // of the tail at its begin
+  double ln_ratio = 1;  // what a step to the right adds to the logarithm of the tail
+
+  double trapezoid_area() const { return (0.5 * height + low) * magnitude(width); }
+  double tail_area() const { return tail / magnitude(ln_ratio); }
+};
+
+/// f(k) / f(M), from the hat's tables where they reach.
+double height(const NegativeBinomialHat& h, double a, double q, double k) {
+  const double steps = k - h.M;
+  if (steps > 0 && steps <= 64) return h.above[static_cast<int32_t>(steps) - 1];
+  if (steps < 0 && steps >= -64) return h.below[static_cast<int32_t>(-steps) - 1];
+  const double ln_ratio = weight<double>(a - 1, q, k, 0) - weight<double>(a - 1, q, h.M, 0);
+  return accurate(VectorMath<double>::exp, ln_ratio);
+}
+
+/// A trapezoid ends where the line through f at its begin and one step further out reaches 0.
+HatSide right_side(const NegativeBinomialHat& h, double a, double q, double begin) {
+  const double end = (begin + 1) / (begin + 1 - (a + begin) * q) + begin, last = std::trunc(end);
+  const double at_last = height(h, a, q, last), step = ratio(a, q, last);
+  return {.begin = begin,
+          .end = end,
+          .width = end - begin,
+          .height = height(h, a, q, begin),
+          .low = at_last / ratio(a, q, last - 1),
+          .tail = accurate(VectorMath<double>::powx, step, end - 1 - last) * at_last,
+          .ln_ratio = __rsgdLn(step)};
+}
+
+/// On the left it ends one step further out. With a up to about 2 that would be below 0: then there
+/// is nothing on the left, and the rectangle begins at 0.
+HatSide left_side(const NegativeBinomialHat& h, double a, double q, double begin) {
+  const double end = (a - 1 + begin) * q / (begin - (a - 1 + begin) * q) + begin + 1;
+  if (!(begin >= 1 && end >= 1)) return {.begin = -1};
+  const double last = std::trunc(end);
+  const double at_last = height(h, a, q, last), step = ratio(a, q, last - 1);
+  return {.begin = begin,
+          .end = end,
+          .width = end - (begin + 1),
+          .height = height(h, a, q, begin),
+          .low = at_last * ratio(a, q, last),
+          .tail = accurate(VectorMath<double>::powx, step, end - last) * at_last,
+          .ln_ratio = __rsgdLn(step)};
+}
+
+/// The part has the shares from `from` to `to`.
+Trapezoid trapezoid(const HatSide& side, float from, float to) {
+  const double r = side.low / side.height, slope = (2 * r + 1) / (to - from);
+  return {.root_slope = static_cast<float>(slope),
+          .root_shift = static_cast<float>(r * r - from * slope),
+          .zero = static_cast<float>(side.end + r * side.width),
+          .width = static_cast<float>(side.width),
+          .height = static_cast<float>(side.height),
+          .slope = static_cast<float>(-side.height / side.width),
+          .shift = static_cast<float>(side.height * side.end / side.width)};
+}
+Tail tail(const HatSide& side, float from, float to) {
+  return {.inverse_ln_ratio = static_cast<float>(1 / side.ln_ratio),
+          .begin = static_cast<float>(side.end),
+          .scale = static_cast<float>(side.tail / (to - from))};
+}
+
 void fill(NegativeBinomialHat& h, double a, double p) {
-  using Math = VectorMath<double>;
   const double q = 1 - p;
-  const float a1 = static_cast<float>(a - 1), aq = a1 * static_cast<float>(q);
-  const float peak = static_cast<float>(aq / p);
+  const auto a1 = static_cast<float>(a - 1), single_q = static_cast<float>(q);
+  const auto peak = static_cast<float>(a1 * single_q / p);
   const double M = std::trunc(peak);
   h.M = static_cast<float>(M);
-  h.weight = static_cast<float>(weight(a, q, M));
+  h.weight = weight<float>(a1, single_q, h.M, 0);
   double above = 1, below = 1;
   for (int32_t j = 0; j < 64; ++j) {
     h.above[j] = static_cast<float>(above *= ratio(a, q, M + j));
     h.below[j] = static_cast<float>(below /= ratio(a, q, M - j - 1));
   }
-  // f(k) / f(M).
-  const auto height = [&](double k) -> double {
-    const double steps = k - M;
-    if (steps > 0 && steps <= 64) return h.above[static_cast<int32_t>(steps) - 1];
-    if (steps < 0 && steps >= -64) return h.below[static_cast<int32_t>(-steps) - 1];
-    return accurate(Math::exp, weight(a, q, k) - weight(a, q, M));
-  };
 
-  // The rectangle goes from left + 1 to right. A trapezoid ends where the line through f at left or
-  // right and one step further out reaches 0; on the left that is one more, too.
   const double deviation = square_root(peak / p + 0.25);
-  const double right = std::ceil(peak - 0.5 + deviation);
-  const double right_end = (right + 1) / (right + 1 - (a + right) * q) + right;
-  double left = std::trunc(peak - 0.5 - deviation);
-  double left_end = (a - 1 + left) * q / (left - (a - 1 + left) * q) + left + 1;
-  // With a up to about 2 the trapezoid would end below 0. There the rectangle begins at 0 and has
-  // nothing on its left.
-  const bool has_left_side = left >= 1 && left_end >= 1;
-  if (!has_left_side) left = -1, left_end = 1;
-  const double last = std::trunc(right_end), first = std::trunc(left_end);
-  const double height_right = height(right), height_left = has_left_side ? height(left) : 0;
-  const double height_last = height(last), height_first = has_left_side ? height(first) : 0;
-  // Next to the trapezoids' ends, on the side of the mode.
-  const double inner_right = height_last / ratio(a, q, last - 1);
-  const double inner_left = height_first * ratio(a, q, first);
-
-  const double ratio_right = ratio(a, q, last), ratio_left = ratio(a, q, first - 1);
-  const double tail_right = accurate(Math::powx, ratio_right, right_end - 1 - last) * height_last;
-  const double tail_left = accurate(Math::powx, ratio_left, left_end - first) * height_first;
-  const double ln_right = __rsgdLn(ratio_right), ln_left = __rsgdLn(ratio_left);
-
-  const double width = right - (left + 1), width_right = right_end - right;
-  const double width_left = left + 1 - left_end;
-  const double areas[] = {width, (0.5 * height_right + inner_right) * width_right,
-                          (0.5 * height_left + inner_left) * width_left, -tail_right / ln_right,
-                          tail_left / ln_left};
+  const HatSide right = right_side(h, a, q, std::ceil(peak - 0.5 + deviation));
+  const HatSide left = left_side(h, a, q, std::trunc(peak - 0.5 - deviation));
+  const double width = right.begin - (left.begin + 1);
+  const double areas[] = {width, right.trapezoid_area(), left.trapezoid_area(), right.tail_area(),
+                          left.tail_area()};
   double sum = 0, sums[5];
   for (int32_t i = 0; i < 5; ++i) sums[i] = sum += static_cast<float>(areas[i]);
   for (int32_t i = 0; i < 5; ++i) h.end[i] = static_cast<float>(sums[i] / sum);
 
   h.width = static_cast<float>(width / h.end[0]);
-  h.left = static_cast<float>(left + 1);
-  h.slope_right = static_cast<float>((1 - height_right) / (M - right));
+  h.left = static_cast<float>(left.begin + 1);
+  h.slope_right = static_cast<float>((1 - right.height) / (M - right.begin));
   h.shift_right = static_cast<float>(1 - h.slope_right * M);
-  h.slope_left = static_cast<float>((1 - height_left) / (M - left));
+  h.slope_left = static_cast<float>((1 - left.height) / (M - left.begin));
   h.shift_left = static_cast<float>(1 - (M + 1) * h.slope_left);
-
-  const auto side = [&](int32_t part, double outer_end, double signed_width, double height,
-                        double inner) {
-    const double r = inner / height, slope = (2 * r + 1) / (h.end[part] - h.end[part - 1]);
-    return Trapezoid{.root_slope = static_cast<float>(slope),
-                     .root_shift = static_cast<float>(r * r - h.end[part - 1] * slope),
-                     .zero = static_cast<float>(outer_end + r * signed_width),
-                     .width = static_cast<float>(signed_width),
-                     .height = static_cast<float>(height),
-                     .slope = static_cast<float>(-height / signed_width),
-                     .shift = static_cast<float>(height * outer_end / signed_width)};
-  };
-  h.right_side = side(right_trapezoid, right_end, width_right, height_right, inner_right);
-  const auto tail = [&](int32_t part, double begin, double height, double ln_ratio) {
-    return Tail{.inverse_ln_ratio = static_cast<float>(1 / ln_ratio),
-                .begin = static_cast<float>(begin),
-                .scale = static_cast<float>(height / (h.end[part] - h.end[part - 1]))};
-  };
-  h.right_tail = tail(right_exponential, right_end, tail_right, ln_right);
-  if (!has_left_side) return;
-  h.left_side = side(left_trapezoid, left_end, -width_left, height_left, inner_left);
-  h.left_tail = tail(left_exponential, left_end, tail_left, ln_left);
+  h.right_side = trapezoid(right, h.end[rectangle], h.end[right_trapezoid]);
+  h.right_tail = tail(right, h.end[left_trapezoid], h.end[right_exponential]);
+  if (left.width == 0) return;
+  h.left_side = trapezoid(left, h.end[right_trapezoid], h.end[left_trapezoid]);
+  h.left_tail = tail(left, h.end[right_exponential], h.end[left_exponential]);
 }
 
 int32_t by_inversion(const NegativeBinomialTable& table, int32_t length, rsgStreamState* stream,
@@ -184,13 +207,17 @@ int32_t by_inversion(const NegativeBinomialTable& table, int32_t length, rsgStre
 int32_t by_rejection(const NegativeBinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
                      double a, double q) {
   using Math = VectorMath<float>;
-  const double weight_at_mode = weight(a, q, h.M);
+  // Below this, streams have always been tested in floats. Beyond it their rounding would decide.
+  const bool in_floats = a + h.M < 0x1p16;
+  const auto a1 = static_cast<float>(a - 1), single_q = static_cast<float>(q);
+  const double weight_at_mode = weight<double>(a - 1, q, h.M, 0);
   const auto accepts = [&](int32_t y, float v) {
     const double steps = y - double{h.M};
     if (steps == 0) return v <= 1;
     if (steps > 0 && steps <= 64) return v <= h.above[static_cast<int32_t>(steps) - 1];
     if (steps < 0 && steps >= -64) return v <= h.below[static_cast<int32_t>(-steps) - 1];
-    return __rsgsLn(v) <= weight(a, q, y) - weight_at_mode;
+    if (in_floats) return __rsgsLn(v) <= weight<float>(a1, single_q, y, h.weight);
+    return __rsgsLn(v) <= weight<double>(a - 1, q, y, weight_at_mode);
   };
   const auto part_of = [&](float u) {
     return (u > h.end[0]) + (u > h.end[1]) + (u > h.end[2]) + (u > h.end[3]);

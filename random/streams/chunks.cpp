@@ -6,15 +6,15 @@
 
 int32_t ozr::add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
                        uint32_t size, Origin origin) {
-  auto* chunk = allocate<rsgChunk>();
-  if (chunk == nullptr) return -4;
-  *chunk = {id, size, data, stream->chunks, 0, 0};
+  auto* node = allocate<ChunkNode>();
+  if (node == nullptr) return RSG_NO_MEMORY;
+  *node = {{id, size, data, stream->chunks, 0, 0}, origin == Origin::file && is_set_up(id)};
   if (key != nullptr) {
-    chunk->key0 = key[0];
-    chunk->key1 = key[1];
-    share_data(*chunk, origin);
+    node->chunk.key0 = key[0];
+    node->chunk.key1 = key[1];
+    share_data(node->chunk, origin);
   }
-  stream->chunks = chunk;
+  stream->chunks = &node->chunk;
   return 0;
 }
 
@@ -49,21 +49,23 @@ void __rsgDeleteChunks(rsgStreamState* stream) {
 }
 
 int32_t __rsgCopyChunks(rsgStreamState* destination, const rsgStreamState* source) {
+  using ozr::ChunkNode;
   for (const rsgChunk* chunk = source->chunks; chunk != nullptr; chunk = chunk->next) {
-    auto* copy = ozr::allocate<rsgChunk>();
-    if (copy != nullptr) {
-      *copy = *chunk;
+    auto* node = ozr::allocate<ChunkNode>();
+    if (node != nullptr) {
+      *node = *reinterpret_cast<const ChunkNode*>(chunk);
+      rsgChunk& copy = node->chunk;
       if (!ozr::add_reference(*chunk)) {
-        copy->key0 = copy->key1 = 0;
-        copy->data = ozr::allocate_bytes(chunk->size);
-        if (copy->data != nullptr) std::memcpy(copy->data, chunk->data, chunk->size);
+        copy.key0 = copy.key1 = 0;
+        copy.data = ozr::allocate_bytes(chunk->size);
+        if (copy.data != nullptr) std::memcpy(copy.data, chunk->data, chunk->size);
       }
-      copy->next = destination->chunks;
-      destination->chunks = copy;
+      copy.next = destination->chunks;
+      destination->chunks = &copy;
     }
-    if (copy == nullptr || copy->data == nullptr) {
+    if (node == nullptr || node->chunk.data == nullptr) {
       __rsgDeleteChunks(destination);
-      return -4;
+      return RSG_NO_MEMORY;
     }
   }
   return 0;

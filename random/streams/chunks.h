@@ -12,8 +12,7 @@
 
 namespace ozr {
 
-/// Who keeps what, under which id. The set-ups are made again where they are missing, so that
-/// loading a stream need not trust them.
+/// Who keeps what, under which id.
 enum ChunkId : uint32_t {
   gaussian_pair_single = 1,
   gaussian_pair_double = 2,
@@ -28,6 +27,18 @@ enum ChunkId : uint32_t {
   pending_words_32 = 11,
   pending_words_64 = 12,
   sobol_point = 13
+};
+
+/// Set-ups of distributions steer loops, and what steers them may not come from a damaged file.
+constexpr bool is_set_up(uint32_t id) {
+  return id >= poisson_set_up && id <= hypergeometric_set_up;
+}
+
+/// A node as the library makes it; programs see the chunk alone. A set-up from a file stays as it
+/// is, so that it can be saved again, until a distribution wants it: then it is made anew.
+struct ChunkNode {
+  rsgChunk chunk;
+  bool must_be_renewed;
 };
 
 /// __rsgAddChunk for either origin.
@@ -53,11 +64,19 @@ inline int32_t hand_over(rsgStreamState* stream, ChunkId id, const uint64_t* key
 }
 
 /// The stream's own chunk of that id; chunks shared with other streams don't count.
-inline rsgChunk* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
+inline ChunkNode* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
   rsgChunk* chunk = stream->chunks;
   while (chunk != nullptr && (chunk->id != id || (chunk->key0 | chunk->key1) != 0))
     chunk = chunk->next;
-  return chunk;
+  return reinterpret_cast<ChunkNode*>(chunk);
+}
+
+/// The data of that chunk, if they may be used and are of a size that answers fits(size).
+template <class Fits>
+void* find_usable_data(const rsgStreamState* stream, ChunkId id, Fits fits) {
+  const ChunkNode* node = find_private_chunk(stream, id);
+  const bool is_usable = node != nullptr && !node->must_be_renewed && fits(node->chunk.size);
+  return is_usable ? node->chunk.data : nullptr;
 }
 
 /// Gives the stream a cleared block in place of its chunk of that id, or as a new chunk. The old
@@ -65,11 +84,12 @@ inline rsgChunk* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
 /// runs backwards, finds the same data.
 inline int32_t renew_chunk(rsgStreamState* stream, ChunkId id, uint32_t size, void*& data) {
   data = new_chunk_data(size);
-  rsgChunk* chunk = find_private_chunk(stream, id);
-  if (data == nullptr || chunk == nullptr) return hand_over(stream, id, nullptr, data, size);
-  release(chunk->data);
-  chunk->data = data;
-  chunk->size = size;
+  ChunkNode* node = find_private_chunk(stream, id);
+  if (data == nullptr || node == nullptr) return hand_over(stream, id, nullptr, data, size);
+  release(node->chunk.data);
+  node->chunk.data = data;
+  node->chunk.size = size;
+  node->must_be_renewed = false;
   return 0;
 }
 
@@ -77,12 +97,12 @@ inline int32_t renew_chunk(rsgStreamState* stream, ChunkId id, uint32_t size, vo
 /// when the chunk is too short for it, as a damaged file can bring.
 template <class Record>
 int32_t find_or_add(rsgStreamState* stream, ChunkId id, Record*& record) {
-  if (const rsgChunk* chunk = find_private_chunk(stream, id);
-      chunk != nullptr && chunk->size >= sizeof(Record)) {
-    record = static_cast<Record*>(chunk->data);
+  const auto fits = [](uint32_t size) { return size >= sizeof(Record); };
+  void* data = find_usable_data(stream, id, fits);
+  if (data != nullptr) {
+    record = static_cast<Record*>(data);
     return 0;
   }
-  void* data;
   const int32_t status = renew_chunk(stream, id, sizeof(Record), data);
   if (status >= 0) record = new (data) Record{};
   return status;

@@ -88,10 +88,6 @@ int32_t save(const rsgStreamState* stream, Medium medium) {
   return written ? 0 : medium.statuses.not_written;
 }
 
-/// Set-ups of distributions steer loops. They are made again on demand, so the saved ones are not
-/// needed.
-bool is_set_up(uint32_t id) { return id >= poisson_set_up && id <= hypergeometric_set_up; }
-
 /// Whether the generators write to the chunk, so that no other stream may see it.
 bool is_written(uint32_t id) { return id <= sobol_point && id != sobol_directions; }
 
@@ -108,7 +104,7 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   void* data = allocate_bytes(size);
   if (data == nullptr) return -4;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;
-  if (status == 0 && !is_set_up(id)) {
+  if (status == 0) {
     status = add_chunk(stream, id, is_written(id) ? nullptr : key, data, size, Origin::file);
     // Otherwise shared data of the same key and content have taken the place of these.
     if (status == 0 && stream->chunks->data == data) return 0;

@@ -25,11 +25,15 @@ struct SharedDataTable {
   std::mutex mutex;
 } table;
 
+bool has_key(const rsgGlobRODataEntry& entry, uint64_t key0, uint64_t key1) {
+  return entry.key0 == key0 && entry.key1 == key1;
+}
+
 /// The key's entry; null also for the key of two zeros, which is none.
 rsgGlobRODataEntry* find(uint64_t key0, uint64_t key1) {
   if ((key0 | key1) == 0) return nullptr;
   for (uint32_t i = 0; i < table.count; ++i)
-    if (table.entries[i].key0 == key0 && table.entries[i].key1 == key1) return &table.entries[i];
+    if (has_key(table.entries[i], key0, key1)) return &table.entries[i];
   return nullptr;
 }
 rsgGlobRODataEntry* find(const uint64_t* key) {
@@ -123,7 +127,11 @@ void __rsgRegisterGlobRODataReference(rsgChunk* chunk, const uint64_t* key) {
 
 void __rsgUnregisterGlobRODataReference(const uint64_t* key) {
   const std::lock_guard lock(table.mutex);
-  if (rsgGlobRODataEntry* entry = ozr::find(key); entry != nullptr) ozr::drop(*entry);
+  if (ozr::find(key) == nullptr) return;
+  // Entries made by hand can have equal keys; each of them loses a reference. An entry that goes is
+  // replaced by the last one, which keeps its own.
+  for (uint32_t i = 0; i < table.count; ++i)
+    if (ozr::has_key(table.entries[i], key[0], key[1])) ozr::drop(table.entries[i]);
 }
 
 int32_t __rsgGenerateNewGlobalRODataTableEntryId(uint64_t* key, const void* data) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <vector>
 
 #include "support/random_stream.h"
@@ -95,6 +96,21 @@ TEST(AbstractStreams, MapTheirInterval) {
   EXPECT_EQ(stream, nullptr);
   ASSERT_EQ(__rsgdNewAbstractStream(&stream, -4, buffer, 0, 1, count_up<double>), 0);
   EXPECT_EQ(__rsgdBRngdAbstract(stream, 1, r, 0, 1), -1120);
+  __rsgDeleteStream(&stream);
+}
+
+/// A distribution keeps to itself what its kernels report, and no more.
+TEST(AbstractStreams, LetTheCallerSeeWhyTheyFail) {
+  double buffer[4], r = 7;
+  rsgStreamState* stream = nullptr;
+  rsgdAbstractCallback* const fail = [](auto, auto, auto, auto, auto, auto) {
+    return errno = EIO, 0;
+  };
+  ASSERT_EQ(__rsgdNewAbstractStream(&stream, 4, buffer, 0, 1, fail), 0);
+  errno = 0;
+  EXPECT_EQ(_rsgdRngExponential(0, stream, 1, &r, 0, 1), -1121);
+  EXPECT_EQ(errno, EIO);
+  EXPECT_EQ(r, 7);
   __rsgDeleteStream(&stream);
 }
 

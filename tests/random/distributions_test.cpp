@@ -71,6 +71,8 @@ const Generator generators[] = {
     generator("binomial", _rsgiRngBinomial, {500, 0.7}, {50, 0.7}),
     generator("hypergeometric", _rsgiRngHypergeometric, {100, 30, 40}, {1000, 300, 400}),
     generator("hypergeometric", _rsgiRngHypergeometric, {1000, 300, 400}, {100, 30, 40}),
+    // The table of probabilities reaches below 0.
+    generator("hypergeometric", _rsgiRngHypergeometric, {3000, 998, 199}, {100, 30, 40}),
     generator("negative binomial", _rsgiRngNegbinomial, {2.5, 0.2}, {500, 0.3}),
     generator("negative binomial", _rsgiRngNegbinomial, {500, 0.3}, {2.5, 0.2}),
     generator("Poisson", _rsgiRngPoisson, {5}, {50}),
@@ -106,6 +108,17 @@ TEST(Distributions, DontDependOnTheSplitIntoCalls) {
     _rsgiRngUniformBits32(0, whole, 1, next);
     _rsgiRngUniformBits32(0, parts, 1, next + 1);
     EXPECT_EQ(next[0], next[1]);
+  }
+}
+
+TEST(Distributions, NegativeCountsWriteNothing) {
+  for (const Generator& g : generators) {
+    for (const int32_t n : {-1, INT32_MIN}) {
+      const std::vector<char> before(64, 7);
+      std::vector<char> r = before;
+      EXPECT_EQ(g.draw(Stream(RSG_MT19937), n, r.data()), 0) << g.name;
+      EXPECT_EQ(r, before) << g.name;
+    }
   }
 }
 
@@ -227,6 +240,19 @@ TEST(Distributions, KnownNumbers) {
   }
 }
 
+/// Single numbers far into a sequence, where a test against the probabilities was close.
+TEST(Distributions, CloseDecisions) {
+  const struct {
+    double a, p;
+    int32_t place, number;
+  } cases[] = {{500, 0.01, 2995, 53935}, {500, 0.5, 27400, 603}, {50, 0.1, 62272, 452}};
+  for (const auto& [a, p, place, number] : cases) {
+    std::vector<int32_t> r(place + 1);
+    EXPECT_EQ(_rsgiRngNegbinomial(0, Stream(RSG_MT19937, {11}), place + 1, r.data(), a, p), 0);
+    EXPECT_EQ(r[place], number) << "negative binomial " << a << " " << p;
+  }
+}
+
 TEST(Distributions, RefuseUnknownMethodsAndNaNs) {
   const Stream stream = test::fed_stream({0.5});
   double r = -1;
@@ -245,6 +271,8 @@ TEST(Distributions, GiveUpWhereNothingIsAccepted) {
   const Stream stream(RSG_MT19937);
   double r[100];
   EXPECT_EQ(_rsgdRngGamma(0, stream, 100, r, NAN, 0, 1), -3);
+  // A damaged stream can repeat numbers that are always rejected.
+  EXPECT_EQ(_rsgdRngGamma(0, test::fed_stream({1e-10, 0.5, 0.625, 0.5}), 100, r, 1.01, 0, 1), -3);
   EXPECT_EQ(_rsgdRngBeta(0, stream, 100, r, 1e-300, 1e-300, 0, 1), -3);
   // More than the whole population.
   int32_t marked[100];

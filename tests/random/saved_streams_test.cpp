@@ -87,6 +87,38 @@ TEST(SavedStreams, KeepChunksAndShareWhatCopiesShare) {
   EXPECT_TRUE(refused == nullptr);
 }
 
+TEST(SavedStreams, KeepTheSetUpsOfDistributions) {
+  const Stream stream(RSG_MT19937, {7});
+  int32_t r[50], expected[50];
+  _rsgiRngPoisson(0, stream, 50, r, 50.1);
+  _rsgiRngNegbinomial(0, stream, 50, r, 500, 0.3);
+  _rsgiRngBinomial(0, stream, 50, r, 1000, 0.3);
+  _rsgiRngHypergeometric(0, stream, 50, r, 1000, 500, 300);
+  const Bytes bytes = saved(stream);
+  const Stream loaded = Stream::loaded(bytes), copy = loaded.copy();
+  // Each loading turns the order of the chunks round, as copying does.
+  EXPECT_EQ(saved(Stream::loaded(saved(loaded))), bytes);
+  EXPECT_EQ(saved(copy), bytes);
+
+  // A forged set-up is not used. The last chunk is that of the Poisson numbers.
+  Bytes forged = bytes;
+  std::fill(forged.end() - 692, forged.end(), 0);
+  _rsgiRngPoisson(0, stream, 50, expected, 50.1);
+  for (const Bytes& from : {bytes, forged}) {
+    _rsgiRngPoisson(0, Stream::loaded(from).copy(), 50, r, 50.1);
+    EXPECT_EQ(std::memcmp(r, expected, sizeof r), 0);
+  }
+}
+
+TEST(SavedStreams, RefuseASecondChunkOfTheLibrary) {
+  const Stream stream(RSG_MCG31M1);
+  for (const uint32_t id : {13u, 13u})
+    __rsgAddChunk(stream, id, nullptr, ozr::allocate_bytes(8), 8);
+  const Stream loaded = Stream::loaded(saved(stream));
+  EXPECT_EQ(loaded.status, -1200);
+  EXPECT_TRUE(loaded == nullptr);
+}
+
 TEST(SavedStreams, RefuseBadHeaders) {
   const Bytes good = saved(Stream(RSG_MCG31M1, {1}));
   const auto status_with = [&](size_t place, char value) {

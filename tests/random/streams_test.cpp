@@ -63,9 +63,19 @@ TEST(Registry, RegistersGenerators) {
   rsgBrngProperties larger = good;
   larger.stateSize += 8;
   EXPECT_EQ(__rsgCopyStreamState(Stream(id), Stream(__rsgRegisterBrng(&larger))), -1000);
-  while (__rsgGetNumRegBrngs() < 512) ASSERT_GT(__rsgRegisterBrng(&good), 0);
-  EXPECT_LT(__rsgRegisterBrng(&good), 0);
-  EXPECT_EQ(__rsgGetNumRegBrngs(), 512);
+
+  // Nothing leaves the registry again, so another process fills it.
+  const auto fill = [&] {
+    while (__rsgGetNumRegBrngs() < 512)
+      if (__rsgRegisterBrng(&good) < 0) std::exit(1);
+    std::exit(__rsgRegisterBrng(&good) == -1001 && __rsgGetNumRegBrngs() == 512 ? 0 : 2);
+  };
+  EXPECT_EXIT(fill(), testing::ExitedWithCode(0), "");
+}
+
+TEST(Streams, AreDeletedOnce) {
+  rsgStreamState* stream = nullptr;
+  EXPECT_EQ(__rsgDeleteStream(&stream), -5);
 }
 
 TEST(Streams, CopyTheirStateOntoEqualOnes) {
@@ -130,6 +140,19 @@ TEST(Chunks, TakeDataThatWereEnteredByHand) {
   EXPECT_EQ(entry->refCount, 1u);
   __rsgUnregisterGlobRODataReference(key);
   EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
+}
+
+TEST(Chunks, EntriesOfOneKeyLoseTheirReferencesTogether) {
+  const uint64_t key[2] = {5, 5}, other[2] = {6, 6};
+  rsgGlobRODataEntry* entry;
+  for (const uint64_t* k : {key, key, other})
+    ASSERT_EQ(__rsgCreateGlobRODataTableEntry(&entry, k, block(8, 1)), 0);
+  __rsgUnregisterGlobRODataReference(key);
+  // The last entry has moved to the place of the first one, and the second is gone, too.
+  EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
+  ASSERT_EQ(__rsgFindGlobRODataTableEntry(&entry, other), 0);
+  EXPECT_EQ(entry->refCount, 1u);
+  __rsgUnregisterGlobRODataReference(other);
 }
 
 TEST(Chunks, StayPrivateWhenTheTableIsFull) {

@@ -6,11 +6,28 @@
 
 namespace ozr {
 
+/// While it stands, kernels on the thread keep subnormal numbers. It writes nothing where the mode
+/// says so already: for a single number two writes take as long as its logarithm.
+class SubnormalGuard {
+ public:
+  SubnormalGuard() : mode_(_efnGetMode()), changes_((mode_ & EFN_FLUSH_MASK) != EFN_FLUSH_OFF) {
+    if (changes_) _efnSetMode(EFN_FLUSH_OFF);
+  }
+  ~SubnormalGuard() {
+    if (changes_) _efnSetMode(mode_);
+  }
+  SubnormalGuard(const SubnormalGuard&) = delete;
+  SubnormalGuard& operator=(const SubnormalGuard&) = delete;
+
+ private:
+  uint32_t mode_;
+  bool changes_;
+};
+
 template <class Kernel, class... Arguments>
 inline void call(Kernel kernel, Arguments... arguments) {
-  const uint32_t mode = _efnSetMode(EFN_FLUSH_OFF);
+  const SubnormalGuard guard;
   kernel(arguments...);
-  _efnSetMode(mode);
 }
 
 /// The value of a function at one number, by its accurate kernel.

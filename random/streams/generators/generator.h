@@ -100,7 +100,7 @@ void renew_words(uint32_t* x, int32_t first, int32_t last, F f) {
     std::memcpy(x + i, &word, sizeof word);
   };
   int32_t i = first;
-  for (; i <= last - 4; i += 4) renew(i, Words4{});
+  for (; last - i >= 4; i += 4) renew(i, Words4{});
   for (; i < last; ++i) renew(i, uint32_t{});
 }
 

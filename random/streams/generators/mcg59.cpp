@@ -30,7 +30,7 @@ int32_t next(rsgStreamState* stream, int32_t n, Put put) {
     uint64_t eight[8];
     for (uint64_t& element : eight) element = x, x = multiply(x, a);
     const uint64_t a2 = a * a, a4 = a2 * a2, a8 = a4 * a4;
-    for (; i <= n - 8; i += 8) {
+    for (; n - i >= 8; i += 8) {
 #pragma GCC unroll 8
       for (int k = 0; k < 8; ++k) {
         put(i + k, eight[k]);

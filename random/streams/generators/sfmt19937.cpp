@@ -167,7 +167,7 @@ int32_t __rsgsBRngSFMT19937(rsgStreamState* stream, int32_t n, float* r, float a
   const auto scale = static_cast<float>(width * 0x1p-32), middle = static_cast<float>(sum * 0.5);
   const auto convert = [=](int32_t count, const uint32_t* words, float* to) {
     int32_t i = 0;
-    for (; i <= count - 4; i += 4) {
+    for (; count - i >= 4; i += 4) {
       const __m128i four = _mm_loadu_si128(reinterpret_cast<const __m128i*>(words + i));
       ozr::store<Float4>(Float4(_mm_cvtepi32_ps(four)) * scale + middle, to + i);
     }

@@ -62,7 +62,7 @@ int32_t next(rsgStreamState* stream, int32_t n, Put put) {
       factors[j] = multiply(a2, a2, m);
       quotient_factors[j] = factors[j] / m;
     }
-    for (; i <= n - 4; i += 4) {
+    for (; n - i >= 4; i += 4) {
       put(i, first);
       put(i + 2, second);
 #pragma GCC unroll 4
