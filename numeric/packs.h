@@ -88,6 +88,22 @@ inline V all_lanes(RealOf<V> x) {
   if constexpr (lanes_of<V> == 4) return V{x, x, x, x};
 }
 
+/// One lane of values or bits.
+template <class Pack>
+inline auto lane_of(Pack x, int lane) {
+  if constexpr (std::is_arithmetic_v<Pack>)
+    return x;
+  else
+    return x[lane];
+}
+template <class V>
+inline void set_lane(V& x, int lane, RealOf<V> value) {
+  if constexpr (lanes_of<V> == 1)
+    x = value;
+  else
+    x[lane] = value;
+}
+
 template <class V>
 constexpr BitsOf<V> bits(V x) {
   return std::bit_cast<BitsOf<V>>(x);
@@ -98,18 +114,25 @@ constexpr V from_bits(BitsOf<V> x) {
   return std::bit_cast<V>(x);
 }
 
+/// The upper of two integers. Left to itself the compiler takes an instruction that waits for an
+/// old value of the register that it writes: a loop of look-ups then takes up to half as long
+/// again.
+inline uint64_t upper(BitsOf<Double2> n) {
+  return static_cast<uint64_t>(_mm_cvtsi128_si64(_mm_srli_si128(std::bit_cast<__m128i>(n), 8)));
+}
+
 /// The table's entry at each lane's index: values, or bits that a formula puts together.
 template <class V>
 inline V look_up(const RealOf<V>* table, BitsOf<V> index) {
   if constexpr (lanes_of<V> == 1) return table[index];
-  if constexpr (lanes_of<V> == 2) return V{table[index[0]], table[index[1]]};
+  if constexpr (lanes_of<V> == 2) return V{table[index[0]], table[upper(index)]};
   if constexpr (lanes_of<V> == 4)
     return V{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
 }
 template <class V>
 inline BitsOf<V> look_up(const BitsOf<RealOf<V>>* table, BitsOf<V> index) {
   if constexpr (lanes_of<V> == 1) return table[index];
-  if constexpr (lanes_of<V> == 2) return BitsOf<V>{table[index[0]], table[index[1]]};
+  if constexpr (lanes_of<V> == 2) return BitsOf<V>{table[index[0]], table[upper(index)]};
   if constexpr (lanes_of<V> == 4)
     return BitsOf<V>{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
 }
@@ -125,7 +148,7 @@ inline Pair<V> look_up(const RealOf<V> (*table)[2], BitsOf<V> index) {
   if constexpr (lanes_of<V> == 1) {
     return {table[index][0], table[index][1]};
   } else if constexpr (lanes_of<V> == 2) {
-    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[index[1]]);
+    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[upper(index)]);
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
   } else {
     const RealOf<V>*a = table[index[0]], *b = table[index[1]], *c = table[index[2]],
@@ -144,9 +167,9 @@ inline Triple<V> look_up(const RealOf<V> (*table)[3], BitsOf<V> index) {
   if constexpr (lanes_of<V> == 1) {
     return {table[index][0], table[index][1], table[index][2]};
   } else if constexpr (lanes_of<V> == 2) {
-    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[index[1]]);
+    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[upper(index)]);
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b),
-            V{table[index[0]][2], table[index[1]][2]}};
+            V{table[index[0]][2], table[upper(index)][2]}};
   }
 }
 
@@ -161,7 +184,7 @@ inline Quad<V> look_up(const RealOf<V> (*table)[4], BitsOf<V> index) {
     const auto& row = table[index];
     return {row[0], row[1], row[2], row[3]};
   } else if constexpr (lanes_of<V> == 2) {
-    const RealOf<V>*a = table[index[0]], *b = table[index[1]];
+    const RealOf<V>*a = table[index[0]], *b = table[upper(index)];
     const Double2 a01 = load<V>(a), a23 = load<V>(a + 2), b01 = load<V>(b), b23 = load<V>(b + 2);
     return {_mm_unpacklo_pd(a01, b01), _mm_unpackhi_pd(a01, b01), _mm_unpacklo_pd(a23, b23),
             _mm_unpackhi_pd(a23, b23)};
@@ -183,7 +206,7 @@ struct Rows {
 template <class V, int count>
 inline Rows<V> rows_at(const RealOf<V> (*table)[count], BitsOf<V> index) {
   if constexpr (lanes_of<V> == 1) return {{table[index]}};
-  if constexpr (lanes_of<V> == 2) return {{table[index[0]], table[index[1]]}};
+  if constexpr (lanes_of<V> == 2) return {{table[index[0]], table[upper(index)]}};
 }
 
 template <class V>

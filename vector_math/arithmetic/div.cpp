@@ -28,15 +28,16 @@ struct Quotient {
 
 // ---- Doubles ----
 
-struct HighQuotient : Quotient<double> {
-  static int32_t special(double a, double b, double& r) {
-    return r = a / b, is_zero(b) && is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
-  }
-};
 /// The last one of an odd number reports flushed divisors too.
 struct LastHighQuotient : Quotient<double> {
   static int32_t special(double a, double b, double& r) {
     return r = a / b, is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
+  }
+};
+struct HighQuotient : Quotient<double> {
+  using Last = LastHighQuotient;
+  static int32_t special(double a, double b, double& r) {
+    return r = a / b, is_zero(b) && is_finite(a) ? EFN_STATUS_SING : EFN_STATUS_OK;
   }
 };
 
@@ -68,9 +69,8 @@ struct FastFloatQuotient : LowFloatQuotient {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Div, kernel<LowQuotient>,
-                    (kernel_with_own_rest<HighQuotient, LastHighQuotient, 2>), kernel<LowQuotient>,
-                    9.52f, 17.91f, 9.52f)
+OZR_VECTOR_FUNCTION(d, Div, kernel<LowQuotient>, kernel<HighQuotient>, kernel<LowQuotient>, 9.52f,
+                    17.91f, 9.52f)
 OZR_VECTOR_FUNCTION(s, Div, kernel<LowFloatQuotient>, kernel<HighFloatQuotient>,
                     kernel<FastFloatQuotient>, 2.53f, 4.41f, 2.04f)
 

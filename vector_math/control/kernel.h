@@ -21,6 +21,8 @@
 //   static constexpr int block                where one unfinished lane sends all elements of its
 //                                             block to `special`, and the results show it
 //   static constexpr bool rest_singly         where all elements behind the last block go there too
+//   using Last                                the level of the last element of an odd number, where
+//                                             that has a way of its own
 //   static constexpr int32_t reported_last    the status that is reported behind the others of its
 //                                             group of elements
 #pragma once
@@ -71,8 +73,8 @@ template <class Element, class V>
 inline void load_parts(const Element* from, V* part) {
   using Real = typename ElementTraits<Element>::Real;
   const Real* at = reinterpret_cast<const Real*>(from);
-  if constexpr (parts_of<Element> == 1) {
-    part[0] = load<V>(at);
+  if constexpr (parts_of<Element> == 1 || lanes_of<V> == 1) {
+    for (int k = 0; k < parts_of<Element>; ++k) part[k] = load<V>(at + k);
   } else {
     V a = load<V>(at), b = load<V>(at + lanes_of<V>);
     if constexpr (lanes_of<V> == 2) {
@@ -90,8 +92,8 @@ template <class Element, class V>
 inline void store_parts(const V* part, Element* to) {
   using Real = typename ElementTraits<Element>::Real;
   Real* at = reinterpret_cast<Real*>(to);
-  if constexpr (parts_of<Element> == 1) {
-    store(part[0], at);
+  if constexpr (parts_of<Element> == 1 || lanes_of<V> == 1) {
+    for (int k = 0; k < parts_of<Element>; ++k) store(part[k], at + k);
   } else if constexpr (lanes_of<V> == 2) {
     store<V>(_mm_unpacklo_pd(part[0], part[1]), at);
     store<V>(_mm_unpackhi_pd(part[0], part[1]), at + 2);
@@ -101,35 +103,48 @@ inline void store_parts(const V* part, Element* to) {
   }
 }
 
-/// The same where fewer elements are present than a pack has lanes; the other lanes repeat the
-/// first. The packs are not put together in memory, where reading them whole would have to wait for
-/// their parts.
+/// The same where only two or three of four lanes may be present; the last ones repeat the first.
+/// The packs are not put together in memory, where reading them whole would have to wait for their
+/// parts.
 template <class Element, class V>
 inline void load_present(const Element* from, int present, V* part) {
   using Real = typename ElementTraits<Element>::Real;
+  if constexpr (lanes_of<V> == 4) {
+    if (present < 4) {
 #pragma GCC unroll 2
-  for (int k = 0; k < parts_of<Element>; ++k) {
-    const auto at = [=](int lane) {
-      return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
-    };
-    const Real first = at(0);
-    part[k] = all_lanes<V>(first);
-    if constexpr (lanes_of<V> == 4) {
-      if (present > 1) part[k] = V{first, at(1), present > 2 ? at(2) : first, first};
+      for (int k = 0; k < parts_of<Element>; ++k) {
+        const auto at = [=](int lane) {
+          return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
+        };
+        part[k] = V{at(0), at(1), present == 3 ? at(2) : at(0), at(0)};
+      }
+      return;
     }
   }
+  load_parts(from, part);
 }
 
+/// Stores one lane.
+template <class Element, class V>
+inline void store_lane(const V* part, int lane, Element* to) {
+  using Real = typename ElementTraits<Element>::Real;
+#pragma GCC unroll 2
+  for (int k = 0; k < parts_of<Element>; ++k)
+    store<Real>(part[k][lane], reinterpret_cast<Real*>(to) + k);
+}
+
+/// Stores what is present.
 template <class Element, class V>
 inline void store_present(const V* part, int present, Element* to) {
-  using Real = typename ElementTraits<Element>::Real;
-#pragma GCC unroll 4
-  for (int lane = 0; lane < lanes_of<V> - 1; ++lane) {
-    if (lane == present) break;
-#pragma GCC unroll 2
-    for (int k = 0; k < parts_of<Element>; ++k)
-      store<Real>(part[k][lane], reinterpret_cast<Real*>(to + lane) + k);
+  if constexpr (lanes_of<V> == 4) {
+    if (present < 4) {
+      store_lane(part, 0, to);
+      store_lane(part, 1, to + 1);
+      if (present == 3) store_lane(part, 2, to + 2);
+      return;
+    }
   }
+  store_parts(part, to);
 }
 
 /// A level whose second argument is one number for all elements, given as an array of copies.
@@ -142,7 +157,7 @@ inline constexpr bool has_one_second<WithOneSecond<Level>> = true;
 
 /// The place of element i in input k.
 template <class Level>
-constexpr int32_t place_in(int k, int32_t i) {
+constexpr int64_t place_in(int k, int64_t i) {
   return has_one_second<Level> && k == 1 ? 0 : i;
 }
 
@@ -155,6 +170,53 @@ inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
   (std::make_index_sequence<inputs>(), std::make_index_sequence<outputs>());
 }
 
+// ---- What the formula leaves over ----
+
+template <class Level, class V, int inputs, int outputs>
+inline auto apply_formula(const V (&x)[inputs], V (&r)[outputs]) {
+  return spread([](auto&... all) { return Level::ordinary(all...); }, x, r);
+}
+
+/// Whether the formula leaves lanes over.
+template <class Level, class V, int inputs, int outputs>
+inline constexpr bool leaves_lanes = !std::is_void_v<decltype(apply_formula<Level>(
+    std::declval<const V (&)[inputs]>(), std::declval<V (&)[outputs]>()))>;
+
+template <class Level, class V>
+inline constexpr bool has_second_formula = requires {
+  &Level::template beyond<V>;
+};
+
+/// Applies the second formula to the packs that have marked lanes, and answers what it leaves over.
+template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
+inline unsigned finish_in_packs(unsigned marked, int32_t i,
+                                const Arrays<In, Out, inputs, outputs>& arrays,
+                                const Group<V, parts, packs>& arguments) {
+  constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
+  constexpr unsigned all = (1u << lanes) - 1;
+  unsigned left = 0;
+  for (int p = 0; p < packs; ++p, i += lanes) {
+    const unsigned here = marked >> p * lanes & all;
+    if (here == 0) continue;
+    V r[outputs * out_parts] = {};
+    const unsigned unfinished =
+        here &
+        lane_bits(spread([](auto&... all) { return Level::beyond(all...); }, arguments.pack[p], r));
+    left |= unfinished << p * lanes;
+    const unsigned finished = here & ~unfinished;
+    for (int k = 0; k < outputs; ++k) {
+      if (finished == all) {
+        store_parts(&r[k * out_parts], arrays.out[k] + i);
+        continue;
+      }
+      for (int lane = 0; lane < lanes; ++lane) {
+        if (finished >> lane & 1) store_lane(&r[k * out_parts], lane, arrays.out[k] + i + lane);
+      }
+    }
+  }
+  return left;
+}
+
 template <class Level, class In, class Out, int inputs, int outputs>
 inline void report_element(int32_t status, int32_t i,
                            const Arrays<In, Out, inputs, outputs>& arrays) {
@@ -163,43 +225,23 @@ inline void report_element(int32_t status, int32_t i,
                arrays.out[outputs - 1], Level::name);
 }
 
-template <class Level, class V>
-inline constexpr bool has_second_formula = requires {
-  &Level::template beyond<V>;
-};
-
 /// Finishes the marked lanes of a group that begins at element i, and then reports their errors in
 /// the order of the lanes: a callback finds all results of the group in place. The other results
 /// are stored already; the arguments come along, since the arrays may have been overwritten.
 template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
 [[gnu::noinline]] void finish_lanes(unsigned marked, int32_t i,
-                                    const Arrays<In, Out, inputs, outputs>& arrays,
+                                    Arrays<In, Out, inputs, outputs> arrays,
                                     const Group<V, parts, packs>& arguments) {
   using Real = RealOf<V>;
-  constexpr int lanes = lanes_of<V>, result_parts = outputs * parts_of<Out>;
+  constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
+  if constexpr (has_second_formula<Level, V>)
+    marked = finish_in_packs<Level>(marked, i, arrays, arguments);
+
   const auto finish = [](auto&... all) { return Level::special(all...); };
-  Real x[parts], r[result_parts];
+  Real x[parts], r[outputs * out_parts];
   constexpr bool reports = !std::is_void_v<decltype(spread(finish, x, r))>;
   [[maybe_unused]] int32_t status[packs * lanes];
   [[maybe_unused]] unsigned failed = 0, late = 0;
-  const auto store_lane = [&](int lane, int k, Real value) {
-    store(value,
-          reinterpret_cast<Real*>(arrays.out[k / parts_of<Out>] + i + lane) + k % parts_of<Out>);
-  };
-  if constexpr (has_second_formula<Level, V>) {
-    for (int p = 0; p < packs; ++p) {
-      unsigned here = marked >> p * lanes & ((1u << lanes) - 1);
-      if (here == 0) continue;
-      V results[result_parts];
-      here &= ~lane_bits(
-          spread([](auto&... all) { return Level::beyond(all...); }, arguments.pack[p], results));
-      marked &= ~(here << p * lanes);
-      for (; here != 0; here &= here - 1) {
-        const int lane = std::countr_zero(here);
-        for (int k = 0; k < result_parts; ++k) store_lane(p * lanes + lane, k, results[k][lane]);
-      }
-    }
-  }
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
     for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
@@ -212,7 +254,8 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
         if (status[lane] == Level::reported_last) late |= 1u << lane;
       }
     }
-    for (int k = 0; k < result_parts; ++k) store_lane(lane, k, r[k]);
+    for (int k = 0; k < outputs; ++k)
+      std::memcpy(arrays.out[k] + i + lane, &r[k * out_parts], sizeof(Out));
   }
   if constexpr (reports) {
     for (unsigned left : {failed & ~late, late}) {
@@ -224,93 +267,121 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   }
 }
 
-template <class Level, class V, int inputs, int outputs>
-inline auto apply_formula(const V (&x)[inputs], V (&r)[outputs]) {
-  return spread([](auto&... all) { return Level::ordinary(all...); }, x, r);
-}
+// ---- The walk ----
 
-/// Whether the formula leaves lanes to `special`.
-template <class Level, class V, int inputs, int outputs>
-inline constexpr bool leaves_lanes = !std::is_void_v<decltype(apply_formula<Level>(
-    std::declval<const V (&)[inputs]>(), std::declval<V (&)[outputs]>()))>;
-
-/// The lane bits of what the formula could not finish.
-template <class Level, class V, int inputs, int outputs>
-inline unsigned compute(const V (&x)[inputs], V (&r)[outputs]) {
-  if constexpr (leaves_lanes<Level, V, inputs, outputs>)
-    return lane_bits(apply_formula<Level>(x, r));
-  else
-    return apply_formula<Level>(x, r), 0;
-}
-
-/// Computes the elements from i to n - 1. Not inlined itself: the compiler moves arithmetic across
-/// the writes of the control registers. The pointers come one by one, in registers: for a single
-/// element the way through memory takes longer than its sum.
-template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
-[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Pointers... pointers, int32_t i) {
-  const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
-  using Real = typename ElementTraits<In>::Real;
-  using V = PackOf<Real>;
-  constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
-  constexpr int packs = [] {
-    if constexpr (requires { Level::block; }) return Level::block / lanes;
-    return 2;
-  }();
-  constexpr bool whole_blocks = requires { Level::block; };
-  constexpr int step = packs * lanes;
-  using Arguments = Group<V, inputs * in_parts, packs>;
-  using Results = Group<V, outputs * out_parts, packs>;
-
-  for (; n - i >= step; i += step) {
-    Arguments x;
-    Results r;
-    unsigned marked = 0;
-#pragma GCC unroll 16
-    for (int p = 0; p < packs; ++p) {
-#pragma GCC unroll 2
-      for (int k = 0; k < inputs; ++k)
-        load_parts(arrays.in[k] + place_in<Level>(k, i + p * lanes), &x.pack[p][k * in_parts]);
-    }
-#pragma GCC unroll 16
-    for (int p = 0; p < packs; ++p) marked |= compute<Level>(x.pack[p], r.pack[p]) << p * lanes;
-#pragma GCC unroll 16
-    for (int p = 0; p < packs; ++p) {
-#pragma GCC unroll 2
-      for (int k = 0; k < outputs; ++k)
-        store_parts(&r.pack[p][k * out_parts], arrays.out[k] + i + p * lanes);
-    }
-    if constexpr (leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>) {
-      if (marked != 0) [[unlikely]] {
-        const auto arguments = x;  // a copy, so that x itself can live in registers
-        finish_lanes<Level>(whole_blocks ? ~0u >> (32 - step) : marked, i, arrays, arguments);
-      }
-    }
+/// The arguments as they are handed on: single numbers fill a pack.
+template <class V, int parts, int packs>
+inline auto in_packs(const Group<V, parts, packs>& x) {
+  if constexpr (lanes_of<V> != 1) {
+    return x;
+  } else {
+    Group<PackOf<V>, parts, 1> pack;
+    for (int k = 0; k < parts; ++k) pack.pack[0][k] = all_lanes<PackOf<V>>(x.pack[0][k]);
+    return pack;
   }
-  for (; i < n; i += lanes) {
-    const int present = n - i;  // or more than a pack
-    Group<V, inputs * in_parts, 1> x;
-    V r[outputs * out_parts];
+}
+
+enum class Stretch { groups, rest };
+
+/// Computes the elements of one group from i on. Where fewer than a pack are left, so many are
+/// present.
+template <class Level, Stretch stretch, class V, int packs, class In, class Out, int inputs,
+          int outputs>
+inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, outputs>& arrays) {
+  constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
+  Group<V, inputs * in_parts, packs> x;
+  Group<V, outputs * out_parts, packs> r;
+#pragma GCC unroll 16
+  for (int p = 0; p < packs; ++p) {
 #pragma GCC unroll 2
     for (int k = 0; k < inputs; ++k) {
-      const In* from = arrays.in[k] + place_in<Level>(k, i);
-      V* part = &x.pack[0][k * in_parts];
-      present < lanes ? load_present(from, present, part) : load_parts(from, part);
+      const In* from = arrays.in[k] + place_in<Level>(k, i + p * lanes);
+      V* part = &x.pack[p][k * in_parts];
+      load_present(from, present, part);
     }
-    unsigned marked = compute<Level>(x.pack[0], r);
-    if constexpr (requires { Level::rest_singly; }) marked = (1u << lanes) - 1;
-    if (present < lanes) marked &= (1u << present) - 1;
+  }
+  constexpr bool leaves = leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>;
+  [[maybe_unused]] unsigned marked = 0;
+#pragma GCC unroll 16
+  for (int p = 0; p < packs; ++p) {
+    if constexpr (leaves)
+      marked |= lane_bits(apply_formula<Level>(x.pack[p], r.pack[p])) << p * lanes;
+    else
+      apply_formula<Level>(x.pack[p], r.pack[p]);
+  }
+#pragma GCC unroll 16
+  for (int p = 0; p < packs; ++p) {
 #pragma GCC unroll 2
     for (int k = 0; k < outputs; ++k) {
-      const V* part = &r[k * out_parts];
-      Out* to = arrays.out[k] + i;
-      present < lanes ? store_present(part, present, to) : store_parts(part, to);
+      const V* part = &r.pack[p][k * out_parts];
+      Out* to = arrays.out[k] + i + p * lanes;
+      store_present(part, present, to);
     }
-    if constexpr (leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>) {
-      if (marked != 0) [[unlikely]] {
-        const auto arguments = x;
-        finish_lanes<Level>(marked, i, arrays, arguments);
-      }
+  }
+  if constexpr (leaves) {
+    constexpr unsigned all = ~0u >> (32 - packs * lanes);
+    if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; }) marked = all;
+    if (present < lanes) marked &= (1u << present) - 1;
+    if (marked != 0) [[unlikely]] {
+      const auto arguments = in_packs(x);  // a copy, so that x itself can live in registers
+      constexpr bool whole = stretch == Stretch::groups && requires { Level::block; };
+      finish_lanes<Level>(whole ? all : marked, static_cast<int32_t>(i), arrays, arguments);
     }
+  }
+}
+
+/// The packs of a group.
+template <class Level, class V>
+inline constexpr int packs_of = [] {
+  if constexpr (requires { Level::block; }) return Level::block / lanes_of<V>;
+  return 2;
+}();
+
+/// What computes the last element of an odd number.
+template <class Level>
+struct LastOf {
+  using type = Level;
+};
+template <class Level>
+requires requires { typename Level::Last; }
+struct LastOf<Level> {
+  using type = typename Level::Last;
+};
+
+/// Computes the elements from i to n - 1, fewer than a group. Not inlined: the compiler moves
+/// arithmetic across the writes of the control registers. The pointers come one by one, in
+/// registers, and many elements have a function of their own: for a single one the way through
+/// memory takes longer than its sum.
+template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
+[[gnu::noipa, gnu::flatten]] void walk_rest(int32_t n, Pointers... pointers, int32_t i) {
+  using Real = typename ElementTraits<In>::Real;
+  using V = PackOf<Real>;
+  constexpr int lanes = lanes_of<V>;
+  const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
+  if constexpr (packs_of < Level, V >> 1) {
+    for (; n - i >= lanes; i += lanes) compute<Level, Stretch::rest, V, 1>(i, lanes, arrays);
+  }
+  const int present = n - i;
+  if (present == 1) {
+    compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(i, 1, arrays);
+  } else if (lanes > 2 && present > 1) {
+    compute<Level, Stretch::rest, V, 1>(i, present, arrays);
+  }
+}
+
+/// The same for a group and more.
+template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
+[[gnu::noipa, gnu::flatten]] void walk(int32_t n, Pointers... pointers, int32_t first) {
+  using V = PackOf<typename ElementTraits<In>::Real>;
+  constexpr int packs = packs_of<Level, V>, step = packs * lanes_of<V>;
+  int64_t i = first;
+  for (const int64_t last = int64_t{n} - step; i <= last; i += step) {
+    compute<Level, Stretch::groups, V, packs>(i, step,
+                                              Arrays<In, Out, inputs, outputs>{pointers...});
+  }
+  if (i < n) {
+    walk_rest<Level, In, Out, inputs, outputs, Pointers...>(n, pointers...,
+                                                            static_cast<int32_t>(i));
   }
 }
 
@@ -320,11 +391,13 @@ constexpr Environment environment_of() {
   return {};
 }
 
-/// The same in the level's environment.
 template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
 inline void run(int32_t i, int32_t n, Pointers... pointers) {
-  run_in<environment_of<Level>()>(walk<Level, In, Out, inputs, outputs, Pointers...>, n,
-                                  pointers..., i);
+  using V = PackOf<typename ElementTraits<In>::Real>;
+  const auto function = n - i < packs_of<Level, V> * lanes_of<V>
+                            ? walk_rest<Level, In, Out, inputs, outputs, Pointers...>
+                            : walk<Level, In, Out, inputs, outputs, Pointers...>;
+  run_in<environment_of<Level>()>(function, n, pointers..., i);
 }
 
 template <class Level, class In, class Out>

@@ -106,10 +106,11 @@ struct High : AnyTangent<double> {
     const V z = (high + low) * (high + low);
     const V p_tail = (p7 * z + p5) * z, q_tail = (q6 * z + q4) * z;
     for (int lane = 0; lane < lanes_of<V>; ++lane) {
-      const long double t = (long double){high[lane]} + low[lane], u = t * t;
-      const long double p = t * (1 + u * (p3 + (long double){p_tail[lane]}));
-      const long double q = 1 + u * (q2 + (long double){q_tail[lane]});
-      r[lane] = static_cast<double>((n.integer[lane] & 1) != 0 ? q / p : p / q);
+      const long double t = (long double){lane_of(high, lane)} + lane_of(low, lane), u = t * t;
+      const long double p = t * (1 + u * (p3 + (long double){lane_of(p_tail, lane)}));
+      const long double q = 1 + u * (q2 + (long double){lane_of(q_tail, lane)});
+      const bool odd = (lane_of(n.integer, lane) & 1) != 0;
+      set_lane(r, lane, static_cast<double>(odd ? q / p : p / q));
     }
     r = flip_sign(r, (n.integer << 63) ^ bits(x));
     return magnitude_from(x, 128000.0);
