@@ -71,8 +71,8 @@ struct VectorMath;
       call(table[FAST], arguments...);                                \
     }                                                                 \
   };
-OZR_DISTRIBUTION_MATH(d, double, 2)
-OZR_DISTRIBUTION_MATH(s, float, 0)
+OZR_DISTRIBUTION_MATH(d, double, ep_slot)
+OZR_DISTRIBUTION_MATH(s, float, la_slot)
 #undef OZR_DISTRIBUTION_MATH
 
 /// The logarithm for single tests, which reports nothing.

@@ -10,17 +10,11 @@
 // alpha < 0.6: X^alpha has a density proportional to exp(-y^(1/alpha)); the hat is constant up to
 // 1 - alpha and exponential beyond.
 #include "random/distributions/box_muller.h"
+#include "random/distributions/exponential.h"
 #include "random/distributions/rejection.h"
 
 namespace ozr {
 namespace {
-
-int32_t exponential(rsgStreamState* stream, int32_t n, double* r) {
-  return _rsgdRngExponential(0, stream, n, r, 0, 1);
-}
-int32_t exponential(rsgStreamState* stream, int32_t n, float* r) {
-  return _rsgsRngExponential(0, stream, n, r, 0, 1);
-}
 
 /// A normal number x that still waits for its test against u; none when u isn't 0 or more. It
 /// serves any shape.
@@ -48,7 +42,7 @@ int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   *saved = {};
   int32_t rejected = 0;
   while (n > 0) {
-    if (rejected > most_rejected) return -3;
+    if (rejected > most_rejected) return RSG_BAD_ARGUMENT;
     const int32_t before = n, tested = std::min(n, most_pairs);
     const int32_t made = (tested - carried + 1) / 2 * 2;
     if (made > 0) {
@@ -124,7 +118,7 @@ template <class Real>
 int32_t gamma(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real alpha, Real a, Real beta) {
   const ErrorGuard guard(replace_singular_logarithm<Real>);
   const int32_t status = alpha > 1            ? shape_above_1(stream, n, r, alpha)
-                         : alpha == 1         ? exponential(stream, n, r)
+                         : alpha == 1         ? draw_exponential(stream, n, r, 0, 1)
                          : alpha >= Real(0.6) ? shape_near_1(stream, n, r, alpha)
                                               : shape_below_1(stream, n, r, alpha);
   if (status < 0) return status;

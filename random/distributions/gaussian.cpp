@@ -1,6 +1,8 @@
-// Gaussian and lognormal numbers. Method 0 takes the first number of each pair of the Box-Muller
-// transform, method 1 both. Method 2 inverts the distribution function: sqrt(2) erfinv(u) for u
-// between -1 and 1.
+// Gaussian numbers: a + sigma z, z being normal. Method 0 takes the first number of each pair of
+// the Box-Muller transform, method 1 both. Method 2 inverts the distribution function: sqrt(2)
+// erfinv(u) for u between -1 and 1.
+#include "random/distributions/gaussian.h"
+
 #include "random/distributions/box_muller.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/natural_log.h"
@@ -43,7 +45,7 @@ void logs_and_sines(int32_t n, const float* pairs, float* log, float* sine) {
 }
 
 template <class Real>
-int32_t one_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t draw_one_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   Real pairs[2 * block_size], log[block_size], sine[block_size];
   int32_t status = 0;
   for (int32_t count; n > 0; n -= count, r += count) {
@@ -71,7 +73,7 @@ Real half_of_pair(const HalfUsedPair<Real>& pair, Kernel (&sine_or_cosine)[3]) {
 }
 
 template <class Real>
-int32_t both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t draw_both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   using Math = VectorMath<Real>;
   constexpr bool is_double = sizeof(Real) == sizeof(double);
   HalfUsedPair<Real>* half_used;
@@ -103,7 +105,7 @@ int32_t both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real si
 }
 
 template <class Real>
-int32_t invert(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t draw_by_inversion(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   using Math = VectorMath<Real>;
   const int32_t status = draw(stream, n, r, -1, 1);
   if (status < 0) return status;
@@ -118,30 +120,17 @@ template <class Real>
 int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   const ErrorGuard guard(replace_inverse_error_function<Real>);
   switch (method) {
-    case 0:
-      return one_of_pair(stream, n, r, a, sigma);
-    case 1:
-      return both_of_pair(stream, n, r, a, sigma);
-    case 2:
-      return invert(stream, n, r, a, sigma);
+    case one_of_pair:
+      return draw_one_of_pair(stream, n, r, a, sigma);
+    case both_of_pair:
+      return draw_both_of_pair(stream, n, r, a, sigma);
+    case inversion:
+      return draw_by_inversion(stream, n, r, a, sigma);
   }
-  return -3;
-}
-
-template <class Real>
-int32_t lognormal(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma,
-                  Real b, Real beta) {
-  using Math = VectorMath<Real>;
-  const int32_t status = gaussian(method == 0 ? 1 : 2, stream, n, r, a, sigma);
-  if (status < 0) return status;
-  // Outside the guard: an overflow is the caller's to hear of.
-  Math::block(Math::exp, n, r, r);
-  transform(n, r, r, [=](auto x) { return at_least(b, x * beta + b); });
-  return status;
+  return RSG_BAD_ARGUMENT;
 }
 
 }  // namespace
 }  // namespace ozr
 
 OZR_ENTRIES(Gaussian, ozr::gaussian, 2)
-OZR_ENTRIES(Lognormal, ozr::lognormal, 4)

@@ -1,6 +1,8 @@
 // Vectors of Gaussian numbers with a given covariance matrix L L': x = mean + L z.
+#include <algorithm>
+
 #include "frame/bindings.h"
-#include "random/distributions/frame.h"
+#include "random/distributions/gaussian.h"
 
 namespace ozr {
 namespace {
@@ -23,16 +25,16 @@ void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean,
     for (int64_t j = 0; j < d; ++j) r[j] = (storage == diagonal ? r[j] * t[j] : r[j]) + mean[j];
 }
 
-template <class Real, class Gaussian>
-int32_t gaussian_vectors(Gaussian* gaussian, int32_t method, rsgStreamState* stream, int32_t n,
-                         Real* r, int32_t d, int32_t storage, const Real* mean, const Real* t) {
-  if (d == 1) return gaussian(method, stream, n, r, mean[0], t[0]);
+template <class Real>
+int32_t gaussian_vectors(int32_t method, rsgStreamState* stream, int32_t n, Real* r, int32_t d,
+                         int32_t storage, const Real* mean, const Real* t) {
+  if (d == 1) return draw_gaussian(method, stream, n, r, mean[0], t[0]);
   // As many vectors at a time as one call of the Gaussian generator can count.
   const int32_t most = INT32_MAX / std::max(d, 1);
   int32_t status;
   do {
     const int32_t count = std::clamp(n, 0, most);
-    status = gaussian(method, stream, count * d, r, 0, 1);
+    status = draw_gaussian(method, stream, count * d, r, 0, 1);
     if (status < 0) return status;
     if (count > 0 && d > 0) correlate(count, r, d, storage, mean, t);
     n -= count;
@@ -46,9 +48,9 @@ int32_t gaussian_vectors(Gaussian* gaussian, int32_t method, rsgStreamState* str
 
 int32_t _rsgdRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, double* r, int32_t d,
                            int32_t storage, const double* mean, const double* t) {
-  return ozr::gaussian_vectors(_rsgdRngGaussian, method, stream, n, r, d, storage, mean, t);
+  return ozr::gaussian_vectors(method, stream, n, r, d, storage, mean, t);
 }
 int32_t _rsgsRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, float* r, int32_t d,
                            int32_t storage, const float* mean, const float* t) {
-  return ozr::gaussian_vectors(_rsgsRngGaussian, method, stream, n, r, d, storage, mean, t);
+  return ozr::gaussian_vectors(method, stream, n, r, d, storage, mean, t);
 }

@@ -269,7 +269,7 @@ int32_t count_smaller_class(rsgStreamState* stream, int32_t n, int32_t* r, const
 int32_t _rsgiRngHypergeometric(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, int32_t l,
                                int32_t s, int32_t m) {
   using namespace ozr;
-  if (s < 0 || s > l || m < 0 || m > l) return -3;
+  if (s < 0 || s > l || m < 0 || m > l) return RSG_BAD_ARGUMENT;
   const ErrorGuard guard(replace_singular_logarithm<float>);
   const HypergeometricKey key = {double(l), double(m), double(s)};
   const int32_t status = count_smaller_class(stream, n, r, Population(l, s, m), key);

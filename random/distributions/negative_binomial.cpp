@@ -267,7 +267,7 @@ int32_t _rsgiRngNegbinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t*
                             double p) {
   using namespace ozr;
   const double q = 1 - p, mode = (a - 1) * q / p;
-  if (!(a * q / p < 0x1p31)) return -3;  // a mean that no number can reach
+  if (!(a * q / p < 0x1p31)) return RSG_BAD_ARGUMENT;  // a mean that no number can reach
   NegativeBinomialSetUp* set_up;
   const int32_t status = find_or_add(stream, negative_binomial_set_up, set_up);
   if (status < 0) return status;

@@ -92,7 +92,7 @@ template <class Real>
 void test_by_logarithms(Candidates<float, int32_t>& c, Real mean, Real level) {
   using Math = VectorMath<Real>;
   // Doubles are there for their digits, so their kernels are the accurate ones.
-  constexpr int slot = sizeof(Real) == sizeof(float) ? 0 : 1;
+  constexpr KernelSlot slot = sizeof(Real) == sizeof(float) ? la_slot : ha_slot;
   const int32_t n = c.count;
   Real ln_v[most_pairs], inverse[most_pairs], ln_ratio[most_pairs];
   for (int32_t i = 0; i < n; ++i) {
@@ -149,7 +149,7 @@ int32_t by_rejection(const PoissonHat& h, rsgStreamState* stream, int32_t n, int
 }
 
 int32_t poisson(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
-  if (!(mean < 0x1p31)) return -3;  // no number would ever be accepted
+  if (!(mean < 0x1p31)) return RSG_BAD_ARGUMENT;  // no number would ever be accepted
   const ErrorGuard guard(replace_singular_logarithm<float>);
   PoissonSetUp* set_up;
   const int32_t status = find_or_add(stream, poisson_set_up, set_up);
@@ -176,5 +176,5 @@ int32_t _rsgiRngPoisson(int32_t method, rsgStreamState* stream, int32_t n, int32
     case 1:
       return ozr::poisson_from_normal(stream, n, r, lambda);
   }
-  return -3;
+  return RSG_BAD_ARGUMENT;
 }

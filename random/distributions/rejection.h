@@ -41,7 +41,7 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Tes
   Candidates<Real, Result> candidates[parts];
   int32_t status = 0, rejected = 0;
   while (n > 0) {
-    if (rejected > most_rejected) return -3;
+    if (rejected > most_rejected) return RSG_BAD_ARGUMENT;
     const int32_t pairs = std::min(n, most_pairs);
     status = draw(stream, 2 * pairs, uniform);
     if (status < 0) return status;

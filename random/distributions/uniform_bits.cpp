@@ -102,7 +102,7 @@ int32_t _rsgiRngUniformBits32(int32_t, rsgStreamState* stream, int32_t n, uint32
     case ozr::Words::unfit:
       break;
   }
-  return -1014;
+  return RSG_NO_RANDOM_BITS;
 }
 
 int32_t _rsgiRngUniformBits64(int32_t method, rsgStreamState* stream, int32_t n, uint64_t* r) {

@@ -98,7 +98,7 @@ int32_t create(NiederreiterState* state, int32_t n, const uint32_t* params) {
       const int64_t size = int64_t{4} * 33 * dimension;
       const auto is_constant = [](uint32_t polynomial) { return polynomial < 2; };
       if (size > UINT32_MAX || (polynomials && std::any_of(data, data + dimension, is_constant)))
-        return -3;
+        return RSG_BAD_ARGUMENT;
       if (dimension <= most_dimensions) return fill(in_state, dimension, data, ready);
 
       auto* chunk = static_cast<uint32_t*>(new_chunk_data(static_cast<uint32_t>(size)));
@@ -116,7 +116,7 @@ int32_t create(NiederreiterState* state, int32_t n, const uint32_t* params) {
 template <class... Arguments>
 int32_t draw(rsgStreamState* stream, int32_t n, Arguments... arguments) {
   const PointSequence sequence = sequence_of(stream);
-  if (int64_t{sequence.state->Count} + n < 0) return -1012;
+  if (int64_t{sequence.state->Count} + n < 0) return RSG_SEQUENCE_ENDS;
   return next(sequence, n, arguments...);
 }
 

@@ -34,7 +34,7 @@ void whole_points(uint32_t& count, int32_t dimension, uint32_t* point, const uin
 
 int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_t k) {
   PointState& state = *sequence.state;
-  if (streams != INT32_MAX || k >= static_cast<uint32_t>(state.Dimension)) return -1002;
+  if (streams != INT32_MAX || k >= static_cast<uint32_t>(state.Dimension)) return RSG_NO_LEAPFROG;
   if (state.SelectedDimension == static_cast<int32_t>(k)) return 0;
 
   const uint32_t* directions = sequence.directions + static_cast<int64_t>(k) * sequence.stride;
@@ -52,9 +52,9 @@ int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_
 int32_t skip(const PointSequence& sequence, uint64_t numbers) {
   PointState& state = *sequence.state;
   const auto dimension = static_cast<uint32_t>(state.Dimension);
-  if (dimension == 0) return -1003;
+  if (dimension == 0) return RSG_NO_SKIP_AHEAD;
   const uint64_t whole = numbers / dimension;
-  if (whole >= last_point || state.Count + whole >= last_point) return -1003;
+  if (whole >= last_point || state.Count + whole >= last_point) return RSG_NO_SKIP_AHEAD;
   if (numbers < state.Remaining) {
     state.Remaining -= static_cast<uint32_t>(numbers);
     return 0;
@@ -118,20 +118,20 @@ void start(const PointSequence& sequence, int32_t dimension) {
 int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
                       const uint32_t* params) {
   if (method == 1) return select_dimension(sequence, n, params[0]);
-  if (method != 2) return -2;
-  if (n < 1) return -1003;
+  if (method != 2) return RSG_BAD_INIT_METHOD;
+  if (n < 1) return RSG_NO_SKIP_AHEAD;
   return skip(sequence, skipped_numbers(params));
 }
 
 int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r) {
-  if (!reaches(sequence, n)) return -1012;
+  if (!reaches(sequence, n)) return RSG_SEQUENCE_ENDS;
   deliver(sequence, n, r);
   return 0;
 }
 
 template <class Real>
 int32_t next(const PointSequence& sequence, int32_t n, Real* r, Real a, Real b) {
-  if (!reaches(sequence, n)) return -1012;
+  if (!reaches(sequence, n)) return RSG_SEQUENCE_ENDS;
   const double scale = static_cast<double>(b - a) * 0x1p-32;
   uint32_t words[1024];
   for (int32_t count; n > 0; n -= count, r += count) {

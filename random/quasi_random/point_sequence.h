@@ -62,8 +62,8 @@ void start(const PointSequence& sequence, int32_t dimension);
 int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
                       const uint32_t* params);
 
-/// The next n coordinates as they are. The status is -1012 when the sequence doesn't reach so far;
-/// then nothing is written.
+/// The next n coordinates as they are. The status is RSG_SEQUENCE_ENDS when the sequence doesn't
+/// reach so far; then nothing is written.
 int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r);
 
 /// The same as numbers from a to b.

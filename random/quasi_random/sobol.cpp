@@ -94,7 +94,7 @@ void fill(const PointSequence& sequence, const Source& source, int32_t dimension
 }
 
 int32_t create_in_state(SobolState* state, const Source& source, int32_t dimension) {
-  if (!is_complete(source, dimension)) return -3;
+  if (!is_complete(source, dimension)) return RSG_BAD_ARGUMENT;
   fill(sequence_in_state(state), source, dimension, state->DirectionsByBit[0], 48);
   return 0;
 }
@@ -102,7 +102,7 @@ int32_t create_in_state(SobolState* state, const Source& source, int32_t dimensi
 int32_t create_in_chunks(SobolState* state, const Source& source, int32_t dimension) {
   // Behind the direction numbers stand the same by bit, in rows that begin on cache lines.
   const int64_t size = int64_t{256} * dimension + 8192 - 512 * (dimension % 16);
-  if (size > UINT32_MAX || !is_complete(source, dimension)) return -3;
+  if (size > UINT32_MAX || !is_complete(source, dimension)) return RSG_BAD_ARGUMENT;
 
   rsgStreamState* stream = &state->stream;
   auto* directions = static_cast<uint32_t*>(new_chunk_data(static_cast<uint32_t>(size)));

@@ -10,9 +10,6 @@
 
 namespace ozr {
 
-constexpr int32_t no_memory = -4000, not_positive = -4033, no_eigenvalues = -5040,
-                  no_factor = -5041, no_inverse = -5042;
-
 /// Below this, a number counts as 0.
 template <class T>
 constexpr T least_variance = std::bit_cast<T>(BitsOf<T>{1000});
@@ -20,23 +17,23 @@ constexpr T least_variance = std::bit_cast<T>(BitsOf<T>{1000});
 template <class T>
 static int32_t test_rank(int64_t n, T* A) {
   if (n == 1) {
-    if (!(A[0] >= -least_variance<T>)) return not_positive;
+    if (!(A[0] >= -least_variance<T>)) return RSG_COV_NOT_POSITIVE;
     if (A[0] <= 0) A[0] = least_variance<T>;
     return 0;
   }
   const Scratch<T> memory(5 * n);
-  if (!memory) return no_memory;
+  if (!memory) return RSG_COV_NO_MEMORY;
   T *const eigenvalues = memory.get(), *const diagonal = eigenvalues + n;
   const int64_t work_size = 3 * n;
   int64_t info = 0;
   for (int64_t i = 0; i < n; ++i) diagonal[i] = A[i * (n + 1)];
   LinearAlgebra<T>::syev("N", "L", &n, A, &n, eigenvalues, diagonal + n, &work_size, &info);
   T shift = 0;
-  int32_t status = info == 0 ? 0 : no_eigenvalues;
+  int32_t status = info == 0 ? 0 : RSG_COV_EIGENVALUES_FAILED;
   if (status == 0 && !(eigenvalues[0] > 0)) {
     T* const end = eigenvalues + n;
     T* const first = std::find_if(eigenvalues + 1, end, [](T w) { return w >= least_variance<T>; });
-    if (first == end) status = not_positive;
+    if (first == end) status = RSG_COV_NOT_POSITIVE;
     if (first != end) shift = *first * static_cast<T>(0.01);
   }
   for (int64_t i = 0; i < n; ++i) A[i * (n + 1)] = diagonal[i] + shift;
@@ -62,7 +59,7 @@ static int32_t invert_small(int64_t n, T* A) {
     inverse[2][0] = f * b - d * e, inverse[2][1] = e * b - f * a, inverse[2][2] = d * a - b * b;
     determinant = a * inverse[0][0] + ((2 * e * f - g * b) * b - d * (e * e));
   }
-  if (determinant == 0 || !std::isfinite(determinant)) return no_factor;
+  if (determinant == 0 || !std::isfinite(determinant)) return RSG_COV_FACTOR_FAILED;
   for (int64_t j = 0; j < n; ++j)
     for (int64_t i = 0; i <= j; ++i) A[j * n + i] = static_cast<T>(inverse[j][i] / determinant);
   return 0;
@@ -73,9 +70,9 @@ static int32_t invert(int64_t n, T* A) {
   if (n <= 3) return invert_small(n, A);
   int64_t info = 0;
   LinearAlgebra<T>::potrf("U", &n, A, &n, &info);
-  if (info != 0) return no_factor;
+  if (info != 0) return RSG_COV_FACTOR_FAILED;
   LinearAlgebra<T>::potri("U", &n, A, &n, &info);
-  return info == 0 ? 0 : no_inverse;
+  return info == 0 ? 0 : RSG_COV_INVERSE_FAILED;
 }
 
 }  // namespace ozr

@@ -93,7 +93,7 @@ int32_t start(int32_t method, rsgStreamState* stream, const uint32_t* params) {
 template <class Number, class... Bounds>
 int32_t create(rsgStreamState** stream, int32_t id, const int32_t& n, Number* buffer,
                Callback<Number>* callback, const Bounds&... bounds) {
-  if (n == 0 || buffer == nullptr || callback == nullptr) return -3;
+  if (n == 0 || buffer == nullptr || callback == nullptr) return RSG_BAD_ARGUMENT;
   const int32_t status = allocate_stream(stream, id);
   if (status < 0) return status;
   const void* const params[] = {&n, buffer, static_cast<const void*>(&bounds)...,
@@ -107,10 +107,10 @@ int32_t create(rsgStreamState** stream, int32_t id, const int32_t& n, Number* bu
 template <class Number, class Transform>
 int32_t draw(rsgStreamState* stream, int32_t n, Number* r, Transform transform) {
   auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
-  if (state.buffer == nullptr) return -5;
+  if (state.buffer == nullptr) return RSG_NULL_POINTER;
   if (n <= 0) return 0;
   const int32_t size = state.bufferSize;
-  if (size < 1) return -1120;
+  if (size < 1) return RSG_BAD_CALLBACK_COUNT;
   int32_t index = state.readIndex, unread = size - state.freeCount;
   for (;;) {
     while (n > 0 && unread > 0) {
@@ -124,8 +124,8 @@ int32_t draw(rsgStreamState* stream, int32_t n, Number* r, Transform transform) 
     // Copies: whatever the callback does to them, these stay right.
     int32_t buffer_size = size, least = std::min(n, size), most = size, from = index;
     unread = state.callback(stream, &buffer_size, state.buffer, &least, &most, &from);
-    if (unread < 0 || unread > size) return -1120;
-    if (unread == 0) return -1121;
+    if (unread < 0 || unread > size) return RSG_BAD_CALLBACK_COUNT;
+    if (unread == 0) return RSG_NOTHING_FROM_CALLBACK;
   }
   state.readIndex = index;
   state.freeCount = size - unread;
@@ -168,11 +168,13 @@ int32_t __rsgiNewAbstractStream(rsgStreamState** stream, int32_t n, uint32_t* ib
 }
 int32_t __rsgdNewAbstractStream(rsgStreamState** stream, int32_t n, double* dbuf, double a,
                                 double b, rsgdAbstractCallback* dcallback) {
-  return a >= b ? -3 : ozr::create(stream, ozr::abstract_doubles, n, dbuf, dcallback, a, b);
+  return a >= b ? RSG_BAD_ARGUMENT
+                : ozr::create(stream, ozr::abstract_doubles, n, dbuf, dcallback, a, b);
 }
 int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, float* sbuf, float a, float b,
                                 rsgsAbstractCallback* scallback) {
-  return a >= b ? -3 : ozr::create(stream, ozr::abstract_floats, n, sbuf, scallback, a, b);
+  return a >= b ? RSG_BAD_ARGUMENT
+                : ozr::create(stream, ozr::abstract_floats, n, sbuf, scallback, a, b);
 }
 
 int32_t __rsgBRngiAbstractInitStream(int32_t method, rsgStreamState* stream, int32_t,
@@ -199,9 +201,10 @@ int32_t __rsgsBRngsAbstract(rsgStreamState* stream, int32_t n, float* r, float a
 }
 
 // A stream delivers the kind of numbers that it holds.
-int32_t __rsgsBRngiAbstract(rsgStreamState*, int32_t, float*, float, float) { return -1122; }
-int32_t __rsgdBRngiAbstract(rsgStreamState*, int32_t, double*, double, double) { return -1122; }
-int32_t __rsgiBRngdAbstract(rsgStreamState*, int32_t, uint32_t*) { return -1122; }
-int32_t __rsgsBRngdAbstract(rsgStreamState*, int32_t, float*, float, float) { return -1122; }
-int32_t __rsgiBRngsAbstract(rsgStreamState*, int32_t, uint32_t*) { return -1122; }
-int32_t __rsgdBRngsAbstract(rsgStreamState*, int32_t, double*, double, double) { return -1122; }
+static constexpr int32_t refused = RSG_WRONG_NUMBER_KIND;
+int32_t __rsgsBRngiAbstract(rsgStreamState*, int32_t, float*, float, float) { return refused; }
+int32_t __rsgdBRngiAbstract(rsgStreamState*, int32_t, double*, double, double) { return refused; }
+int32_t __rsgiBRngdAbstract(rsgStreamState*, int32_t, uint32_t*) { return refused; }
+int32_t __rsgsBRngdAbstract(rsgStreamState*, int32_t, float*, float, float) { return refused; }
+int32_t __rsgiBRngsAbstract(rsgStreamState*, int32_t, uint32_t*) { return refused; }
+int32_t __rsgdBRngsAbstract(rsgStreamState*, int32_t, double*, double, double) { return refused; }

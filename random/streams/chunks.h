@@ -57,7 +57,7 @@ inline void* new_chunk_data(uint32_t size) {
 /// Hands a block over to the stream. When that fails, the block goes back here.
 inline int32_t hand_over(rsgStreamState* stream, ChunkId id, const uint64_t* key, void* data,
                          uint32_t size) {
-  if (data == nullptr) return -4;
+  if (data == nullptr) return RSG_NO_MEMORY;
   const int32_t status = __rsgAddChunk(stream, id, key, data, size);
   if (status < 0) release(data);
   return status;

@@ -72,7 +72,7 @@ int32_t __rsgIsBrngValid(const rsgBrngProperties* table, int32_t row, int32_t me
   const bool is_valid = table == __RegBrngs ? row >= 0 && row < ozr::small_ids
                                             : row >= 0 && row < ozr::registered_rows &&
                                                   member >= 0 && member < ozr::members_of(row);
-  return is_valid ? 0 : -1000;
+  return is_valid ? 0 : RSG_BAD_GENERATOR;
 }
 
 int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties) {
@@ -87,13 +87,13 @@ int32_t __rsgGetNumRegBrngs() { return ozr::registered_rows; }
 
 int32_t __rsgRegisterBrng(const rsgBrngProperties* properties) {
   const rsgBrngProperties& p = *properties;
-  if (p.stateSize < static_cast<int32_t>(sizeof(rsgStreamState))) return -1008;
-  if (p.wordSize != 4 && p.wordSize != 8 && p.wordSize != 16) return -1009;
-  if (p.seedCount < 1) return -1010;
-  if (p.bitCount < 1) return -1011;
-  if (!p.initEntry || !p.sEntry || !p.dEntry || !p.iEntry) return -5;
+  if (p.stateSize < static_cast<int32_t>(sizeof(rsgStreamState))) return RSG_BAD_STATE_SIZE;
+  if (p.wordSize != 4 && p.wordSize != 8 && p.wordSize != 16) return RSG_BAD_WORD_SIZE;
+  if (p.seedCount < 1) return RSG_BAD_SEED_COUNT;
+  if (p.bitCount < 1) return RSG_BAD_BIT_COUNT;
+  if (!p.initEntry || !p.sEntry || !p.dEntry || !p.iEntry) return RSG_NULL_POINTER;
   const int32_t row = ozr::registered_rows;
-  if (row == static_cast<int32_t>(std::size(__RegBrngsNew))) return -1001;
+  if (row == static_cast<int32_t>(std::size(__RegBrngsNew))) return RSG_REGISTRY_FULL;
   // Other threads read rows below the count only.
   __RegBrngsNew[row] = p;
   ozr::registered_rows = row + 1;

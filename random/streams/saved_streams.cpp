@@ -33,7 +33,8 @@ constexpr int32_t stream_header_size = sizeof(rsgStreamState);
 struct Statuses {
   int32_t bad_header, short_read, not_written;
 };
-constexpr Statuses in_file = {-1110, -1103, -1102}, in_memory = {-1200, -1200, -1200};
+constexpr Statuses in_file = {RSG_BAD_FILE, RSG_READ_FAILED, RSG_WRITE_FAILED},
+                   in_memory = {RSG_BAD_MEMORY_IMAGE, RSG_BAD_MEMORY_IMAGE, RSG_BAD_MEMORY_IMAGE};
 
 /// A file, or memory.
 struct Medium {
@@ -102,7 +103,7 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   if (id > 0 && id <= sobol_point && find_chunk(stream, id) != nullptr)
     return medium.statuses.bad_header;
   void* data = allocate_bytes(size);
-  if (data == nullptr) return -4;
+  if (data == nullptr) return RSG_NO_MEMORY;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;
   if (status == 0) {
     status = add_chunk(stream, id, is_written(id) ? nullptr : key, data, size, Origin::file);
@@ -151,7 +152,7 @@ int32_t load(rsgStreamState** stream, Medium medium) {
   int32_t status = allocate_stream(stream, header.generator);
   if (status == 0 && !medium.read(*stream + 1, header.state_size)) status = statuses.short_read;
   if (status == 0 && generator.initEntry == __rsgBRngTRNGInitStream && !__rsgCPUisRDRAND())
-    status = -1130;
+    status = RSG_NO_HARDWARE_GENERATOR;
   for (int32_t i = 0; status == 0 && i < header.chunk_count; ++i)
     status = load_chunk(*stream, header.version, medium);
   if (status == 0 && !has_sound_state(*stream)) status = statuses.bad_header;
@@ -166,15 +167,15 @@ int32_t with_file(const char* name, int32_t length, const char* mode, Use use) {
   char* copy = nullptr;
   if (length >= 0) {
     copy = allocate<char>(int64_t{length} + 1);
-    if (copy == nullptr) return -4;
+    if (copy == nullptr) return RSG_NO_MEMORY;
     std::memcpy(copy, name, static_cast<size_t>(length));
     copy[length] = 0;
   }
   FILE* file = std::fopen(copy != nullptr ? copy : name, mode);
-  int32_t status = -1101;
+  int32_t status = RSG_OPEN_FAILED;
   if (file != nullptr) {
     status = use(file);
-    if (std::fclose(file) != 0) status = -1100;
+    if (std::fclose(file) != 0) status = RSG_CLOSE_FAILED;
   }
   release(copy);
   return status;

@@ -104,7 +104,7 @@ using ozr::table;
 int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key) {
   const std::lock_guard lock(table.mutex);
   rsgGlobRODataEntry* found = ozr::find(key);
-  if (found == nullptr) return -3000;
+  if (found == nullptr) return RSG_KEY_NOT_FOUND;
   *entry = found;
   return 0;
 }
@@ -112,7 +112,7 @@ int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t
 int32_t __rsgCreateGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key,
                                         void* data) {
   const std::lock_guard lock(table.mutex);
-  if (table.count == ozr::most_entries) return -3001;
+  if (table.count == ozr::most_entries) return RSG_KEY_TABLE_FULL;
   *entry = ozr::append(key[0], key[1], data, ozr::unknown_size);
   return 0;
 }

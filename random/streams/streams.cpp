@@ -13,7 +13,7 @@ int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* ta
   // Cleared, since everything in a record is saved with it.
   const auto size = static_cast<size_t>(table[row].stateSize);
   *stream = static_cast<rsgStreamState*>(ozr::allocate_bytes(size));
-  if (*stream == nullptr) return -4;
+  if (*stream == nullptr) return RSG_NO_MEMORY;
   std::memset(static_cast<void*>(*stream), 0, size);
   (*stream)->brngId = id;
   (*stream)->createdFlag = 1;
@@ -22,13 +22,13 @@ int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* ta
 
 int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n, const uint32_t* params) {
   if (id == ozr::abstract_integers || id == ozr::abstract_doubles || id == ozr::abstract_floats)
-    return -1000;
+    return RSG_BAD_GENERATOR;
   const int32_t status = ozr::allocate_stream(stream, id);
   return status < 0 ? status : generator_of(*stream).initEntry(0, *stream, n, params);
 }
 
 int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams) {
-  if (nstreams < 0) return -1013;
+  if (nstreams < 0) return RSG_BAD_STREAM_COUNT;
   return generator_of(stream).initEntry(1, stream, nstreams, &k);
 }
 
@@ -43,7 +43,7 @@ int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* 
   const rsgBrngProperties& generator = generator_of(source);
   const rsgBrngProperties& other = generator_of(destination);
   if (other.initEntry != generator.initEntry || other.stateSize != generator.stateSize)
-    return -1000;
+    return RSG_BAD_GENERATOR;
   std::memcpy(static_cast<void*>(destination + 1), source + 1,
               static_cast<size_t>(generator.stateSize) - sizeof *source);
   __rsgDeleteChunks(destination);
@@ -56,7 +56,7 @@ int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source
 }
 
 int32_t __rsgDeleteStream(rsgStreamState** stream) {
-  if (*stream == nullptr) return -5;
+  if (*stream == nullptr) return RSG_NULL_POINTER;
   __rsgDeleteChunks(*stream);
   ozr::release(*stream);
   *stream = nullptr;

@@ -6,6 +6,9 @@
 
 namespace ozr {
 
+/// The kernels of a table by their accuracy: low, high, and half of the digits.
+enum KernelSlot : int { la_slot, ha_slot, ep_slot };
+
 /// While it stands, kernels on the thread keep subnormal numbers. It writes nothing where the mode
 /// says so already: for a single number two writes take as long as its logarithm.
 class SubnormalGuard {
@@ -34,7 +37,7 @@ inline void call(Kernel kernel, Arguments... arguments) {
 template <class Kernel, class Real, class... More>
 inline Real accurate(Kernel (&kernels)[3], Real x, More... more) {
   Real r;
-  call(kernels[1], 1, &x, more..., &r);
+  call(kernels[ha_slot], 1, &x, more..., &r);
   return r;
 }
 

@@ -31,8 +31,6 @@ struct HardwareState {
 };
 static_assert(sizeof(HardwareState) == 24);
 
-constexpr int32_t no_instruction = -1130, no_value = -1131;
-
 template <class Word>
 bool draw(const rsgStreamState* stream, bool (*once)(Word&), Word& word) {
   for (uint32_t left = reinterpret_cast<const HardwareState*>(stream)->attempt_limit; left > 0;
@@ -44,15 +42,15 @@ bool draw(const rsgStreamState* stream, bool (*once)(Word&), Word& word) {
 /// Hands n words of 32 bits to put(i, word), two from each draw of 64 bits.
 template <class Put>
 int32_t draw_words(const rsgStreamState* stream, int32_t n, Put put) {
-  if (!__rsgCPUisRDRAND()) return no_instruction;
+  if (!__rsgCPUisRDRAND()) return RSG_NO_HARDWARE_GENERATOR;
   int32_t i = 0;
   for (uint64_t pair; i + 1 < n; i += 2) {
-    if (!draw(stream, processor_source.draw_64, pair)) return no_value;
+    if (!draw(stream, processor_source.draw_64, pair)) return RSG_HARDWARE_NOT_READY;
     put(i, static_cast<uint32_t>(pair));
     put(i + 1, static_cast<uint32_t>(pair >> 32));
   }
   if (uint32_t word; i < n) {
-    if (!draw(stream, processor_source.draw_32, word)) return no_value;
+    if (!draw(stream, processor_source.draw_32, word)) return RSG_HARDWARE_NOT_READY;
     put(i, word);
   }
   return 0;
@@ -87,11 +85,11 @@ int32_t __rsgsBRngTRNG(rsgStreamState* stream, int32_t n, float* r, float a, flo
 }
 // Doubles take 64 bits each and are rounded once, from 80-bit numbers.
 int32_t __rsgdBRngTRNG(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  if (!__rsgCPUisRDRAND()) return ozr::no_instruction;
+  if (!__rsgCPUisRDRAND()) return RSG_NO_HARDWARE_GENERATOR;
   const long double scale = (static_cast<long double>(b) - a) * 0x1p-64L;
   uint64_t word;
   for (int32_t i = 0; i < n; ++i) {
-    if (!ozr::draw(stream, ozr::processor_source.draw_64, word)) return ozr::no_value;
+    if (!ozr::draw(stream, ozr::processor_source.draw_64, word)) return RSG_HARDWARE_NOT_READY;
     r[i] = static_cast<double>(a + word * scale);
   }
   return 0;

@@ -112,7 +112,7 @@ bool check_wichmann_hill(rsgStreamState* stream) {
 int32_t __rsgBRngWHInitStream(int32_t method, rsgStreamState* stream, int32_t n,
                               const uint32_t* params) {
   using namespace ozr;
-  if (method < 0 || method > 2) return -2;
+  if (method < 0 || method > 2) return RSG_BAD_INIT_METHOD;
   auto& [header, x, multipliers] = *reinterpret_cast<WichmannHillState*>(stream);
   const int32_t member = member_of(stream);
   for (int32_t j = 0; j < components; ++j) {
