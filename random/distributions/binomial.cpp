@@ -76,7 +76,8 @@ int32_t by_inversion(const BinomialTable& table, int32_t length, rsgStreamState*
                      int32_t* r, int32_t N) {
   const int32_t mode = length - BinomialTable::beyond_mode;
   const auto term = [&](double t, int32_t i) { return t * (table.a / i - table.s); };
-  const int32_t status = invert<Tie::goes_up>(stream, n, r, table.cumulative, length, mode, term);
+  const int32_t status = invert<Tie::goes_up>(stream, n, r, table.cumulative, length, mode,
+                                              walk_on(table.cumulative, length, term));
   // Rounding can leave something above N.
   for (int32_t i = 0; i < n && status >= 0; ++i) r[i] = std::min(r[i], N);
   return status;

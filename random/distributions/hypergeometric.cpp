@@ -112,7 +112,7 @@ void fill(HypergeometricTable& table, const Population& p) {
 int32_t by_inversion(const HypergeometricTable& table, const Population& p, rsgStreamState* stream,
                      int32_t n, int32_t* r) {
   const int32_t length = truncate(table.length);
-  const auto nothing = [](double, int32_t) { return 0.0; };  // the table ends with 1
+  const auto nothing = [](auto...) {};  // the table ends with 1
   return invert<Tie::goes_up>(stream, n, r, table.cumulative, length, p.mode, nothing);
 }
 

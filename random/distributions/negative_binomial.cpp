@@ -11,6 +11,7 @@
 #include <cmath>
 
 #include "random/distributions/inversion.h"
+#include "random/distributions/negative_binomial_tail.h"
 #include "random/distributions/rejection.h"
 
 namespace ozr {
@@ -198,10 +199,18 @@ void fill(NegativeBinomialHat& h, double a, double p) {
 }
 
 int32_t by_inversion(const NegativeBinomialTable& table, int32_t length, rsgStreamState* stream,
-                     int32_t n, int32_t* r, double a, double q) {
+                     int32_t n, int32_t* r, double a, double p) {
   const int32_t mode = length - NegativeBinomialTable::beyond_mode;
+  const double q = 1 - p;
   const auto term = [=](double t, int32_t k) { return (a + (k - 1)) * q / k * t; };
-  return invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, term);
+  const auto walk = walk_on(table.cumulative, length, term);
+  const auto leap = [=](int32_t count, const double* u, const int32_t* place, int32_t* r) {
+    const NegativeBinomialTail tail(a, p);
+    for (int32_t i = 0; i < count; ++i) r[place[i]] = tail.number(u[place[i]], length);
+  };
+  return p < NegativeBinomialTail::largest_p
+             ? invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, leap)
+             : invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, walk);
 }
 
 int32_t by_rejection(const NegativeBinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
@@ -277,7 +286,7 @@ int32_t _rsgiRngNegbinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t*
   if (mode < least_rejection_mode) {
     const int32_t length = std::max(truncate(mode), 0) + NegativeBinomialTable::beyond_mode;
     if (is_new) fill(set_up->table, length, a, p);
-    return by_inversion(set_up->table, length, stream, n, r, a, q);
+    return by_inversion(set_up->table, length, stream, n, r, a, p);
   }
   const ErrorGuard guard(replace_singular_logarithm<float>);
   if (is_new) fill(set_up->hat, a, p);

@@ -50,7 +50,8 @@ int32_t by_inversion(const PoissonTable& table, int32_t length, rsgStreamState* 
                      int32_t* r, double mean) {
   const int32_t mode = length - PoissonTable::beyond_mode;
   const auto term = [=](double t, int32_t k) { return t * (mean / k); };
-  return invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, term);
+  return invert<Tie::stays>(stream, n, r, table.cumulative, length, mode,
+                            walk_on(table.cumulative, length, term));
 }
 
 void fill(PoissonHat& h, double mean) {

@@ -223,6 +223,7 @@ TEST(DistributionFits, Discrete) {
       hypergeometric(1 << 30, 1 << 20, 1 << 25),
       negative_binomial(2.5, 0.4),
       negative_binomial(0.5, 0.002),
+      negative_binomial(1.2, 0.003),
       negative_binomial(500, 0.3),
       negative_binomial(3.5, 0.01),
       negative_binomial(2.05, 0.01),

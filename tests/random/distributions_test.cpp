@@ -215,6 +215,12 @@ TEST(Distributions, KnownNumbers) {
       {"Poisson", {.4231, .4232}, integers(_rsgiRngPoisson, 3.), {2, 3}, 2},
       {"Poisson", {.5}, integers(_rsgiRngPoisson, 0.), {0}, 1},
       {"negative binomial", {.1011, .1012}, integers(_rsgiRngNegbinomial, 2.5, .4), {0, 1}, 2},
+      // Far out, where u = 1 - (1 - p)^(k + 1).
+      {"long tail, negative binomial",
+       {.5, .999, .00006},
+       integers(_rsgiRngNegbinomial, 1., 1e-6),
+       {693146, 6907751, 60},
+       3},
       // A zero where the tails take a logarithm gives nothing, the next pair a common number.
       {"zero, Poisson", {.953, 0, .3, .5}, integers(_rsgiRngPoisson, 30.), {31}, 4},
       {"zero, hypergeometric",
