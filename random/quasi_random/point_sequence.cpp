@@ -20,16 +20,43 @@ uint32_t coordinate(const uint32_t* directions, uint32_t bits) {
   return x;
 }
 
-/// Delivers whole points of the given dimension and moves on behind each.
-void whole_points(uint32_t& count, int32_t dimension, uint32_t* point, const uint32_t* directions,
-                  int32_t stride, int32_t points, uint32_t* r) {
-  for (; points > 0; --points, r += dimension) {
+/// Delivers whole points of the given dimension and moves on behind each. The answer is the end of
+/// the results.
+uint32_t* whole_points(uint32_t& count, int32_t dimension, uint32_t* point,
+                       const uint32_t* directions, int32_t stride, int32_t n, uint32_t* r) {
+  for (; n >= dimension; n -= dimension, r += dimension) {
     const uint32_t* change = directions + std::countr_one(count++);
     for (int32_t d = 0; d < dimension; ++d, change += stride) {
       r[d] = point[d];
       point[d] ^= *change;
     }
   }
+  return r;
+}
+
+/// The same for all dimensions, four at a time where the direction numbers of a bit lie together.
+uint32_t* whole_points(const PointSequence& sequence, int32_t n, uint32_t* r) {
+  const auto [state, point, directions, stride, by_bit, row_length] = sequence;
+  const int32_t dimension = state->Dimension;
+  if (by_bit == nullptr || dimension < 4)
+    return whole_points(state->Count, dimension, point, directions, stride, n, r);
+  uint32_t count = state->Count;
+  for (; n >= dimension; n -= dimension, r += dimension) {
+    const uint32_t* change = by_bit + std::countr_one(count++) * int64_t{row_length};
+    const auto deliver = [=]<class Words>(int32_t d, Words x) {
+      Words changed;
+      std::memcpy(&x, point + d, sizeof x);
+      std::memcpy(&changed, change + d, sizeof changed);
+      std::memcpy(r + d, &x, sizeof x);
+      changed ^= x;
+      std::memcpy(point + d, &changed, sizeof changed);
+    };
+    int32_t d = 0;
+    for (; dimension - d >= 4; d += 4) deliver(d, Words4());
+    for (; d < dimension; ++d) deliver(d, uint32_t());
+  }
+  state->Count = count;
+  return r;
 }
 
 int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_t k) {
@@ -80,27 +107,26 @@ bool reaches(const PointSequence& sequence, int32_t n) {
 
 /// The next n coordinates. The end of a request may lie within a point.
 void deliver(const PointSequence& sequence, int32_t n, uint32_t* r) {
-  const auto [state, point, directions, stride] = sequence;
-  if (n <= 0) return;
+  const auto [state, point, directions, stride, by_bit, row_length] = sequence;
   if (const int64_t k = state->SelectedDimension; k != -1) {
     whole_points(state->Count, 1, point + k, directions + k * stride, stride, n, r);
     return;
   }
   const int32_t dimension = state->Dimension;
-  if (state->Remaining != 0) {
+  const uint32_t* const end = r + std::max(n, 0);
+  if (state->Remaining != 0 && n > 0) {
     const auto remaining = static_cast<int32_t>(state->Remaining);
     const int32_t count = std::min(n, remaining);
     r = std::copy_n(point + dimension - remaining, count, r);
-    n -= count;
     state->Remaining -= static_cast<uint32_t>(count);
     if (state->Remaining != 0) return;
     const uint32_t* change = directions + std::countr_one(state->Count++);
     for (int64_t d = 0; d < dimension; ++d) point[d] ^= change[d * stride];
   }
-  whole_points(state->Count, dimension, point, directions, stride, n / dimension, r);
-  const int32_t begun = n % dimension;
-  if (begun == 0) return;
-  std::copy_n(point, begun, r + (n - begun));
+  r = whole_points(sequence, static_cast<int32_t>(end - r), r);
+  if (r == end) return;
+  const auto begun = static_cast<int32_t>(end - r);
+  std::copy_n(point, begun, r);
   state->Remaining = static_cast<uint32_t>(dimension - begun);
 }
 
