@@ -7,6 +7,8 @@
 // M. Matsumoto and T. Nishimura, Mersenne Twister: a 623-dimensionally equidistributed uniform
 // pseudorandom number generator, 1998; Dynamic creation of pseudorandom number generators, 2000.
 // The members of the MT2203 family differ in the matrix word and the tempering masks.
+#include <array>
+
 #include "random/streams/generators/generator.h"
 #include "random/streams/generators/mt2203_parameters.h"
 #include "random/streams/loaded_states.h"
@@ -77,6 +79,14 @@ void next(rsgStreamState* stream, int32_t n, uint32_t* r) {
       state.x, state.position, n, [&](int32_t count) { renew(state, count); }, temper);
 }
 
+/// What a state holds before the keys are mixed in; a shorter one has the first of these words.
+constexpr uint32_t mix(uint32_t before) { return before ^ before >> 30; }
+constexpr auto before_keys = [] {
+  std::array<uint32_t, MT19937State::size> x = {19650218};
+  for (uint32_t i = 1; i < x.size(); ++i) x[i] = 1812433253 * mix(x[i - 1]) + i;
+  return x;
+}();
+
 /// The published initialisation by an array of keys, for any size of the state.
 template <class State>
 void seed(State& state, int32_t n, const uint32_t* seeds) {
@@ -86,10 +96,7 @@ void seed(State& state, int32_t n, const uint32_t* seeds) {
   const int32_t key_count = std::max(n, 1);
   uint32_t(&x)[size] = state.x;
 
-  const auto mix = [](uint32_t before) { return before ^ before >> 30; };
-  x[0] = 19650218;
-  for (uint32_t i = 1; i < size; ++i) x[i] = 1812433253 * mix(x[i - 1]) + i;
-
+  std::copy_n(before_keys.begin(), size, x);
   uint32_t i = 1;
   const auto step = [&] {
     if (++i < size) return;

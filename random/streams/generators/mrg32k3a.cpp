@@ -8,7 +8,10 @@
 // generators, 1999.
 //
 // Long requests take steps of 16, by the first row of the 16th power of a recurrence's matrix: two
-// elements then fit a register and none waits for the one before.
+// elements then fit a register and none waits for the one before. Skipping ahead takes the powers
+// whose exponents are powers of two from a table.
+#include <bit>
+
 #include "random/streams/generators/generator.h"
 #include "random/streams/loaded_states.h"
 
@@ -122,9 +125,48 @@ struct Matrix {
 };
 
 /// a[0] b[0] + a[1] b[1] + a[2] b[2] mod m.
-uint32_t inner_product(const uint32_t (&a)[3], uint32_t b0, uint32_t b1, uint32_t b2, uint32_t m) {
+constexpr uint32_t inner_product(const uint32_t (&a)[3], uint32_t b0, uint32_t b1, uint32_t b2,
+                                 uint32_t m) {
   return static_cast<uint32_t>(
       (uint64_t{a[0]} * b0 % m + uint64_t{a[1]} * b1 % m + uint64_t{a[2]} * b2 % m) % m);
+}
+
+constexpr Matrix multiply(const Matrix& a, const Matrix& b, uint32_t m) {
+  Matrix product = {};
+  for (int i = 0; i < 3; ++i)
+    for (int k = 0; k < 3; ++k)
+      product.rows[i][k] = inner_product(a.rows[i], b.rows[0][k], b.rows[1][k], b.rows[2][k], m);
+  return product;
+}
+
+/// Applies the matrix to the last three elements.
+constexpr void apply(const Matrix& a, uint32_t (&v)[3], uint32_t m) {
+  const uint32_t old[3] = {v[0], v[1], v[2]};
+  for (int i = 0; i < 3; ++i) v[i] = inner_product(a.rows[i], old[0], old[1], old[2], m);
+}
+
+/// A step of the recurrence leads from the last three elements, the oldest first, to those one
+/// later.
+struct Leaps {
+  Matrix by_power[64];  // 2^k steps
+};
+template <const Recurrence& r>
+constexpr Leaps leaps = [] {
+  constexpr uint32_t m = modulus(r);
+  const auto residue = [](int64_t c) { return static_cast<uint32_t>(c < 0 ? c + m : c); };
+  Leaps result = {};
+  Matrix step = {{{0, 1, 0}, {0, 0, 1}, {residue(r.c[0]), residue(r.c[1]), residue(r.c[2])}}};
+  for (Matrix& power : result.by_power) {
+    power = step;
+    step = multiply(step, step, m);
+  }
+  return result;
+}();
+
+template <const Recurrence& r>
+void skip(uint32_t (&v)[3], uint64_t steps) {
+  for (; steps != 0; steps &= steps - 1)
+    apply(leaps<r>.by_power[std::countr_zero(steps)], v, modulus(r));
 }
 
 }  // namespace
@@ -149,11 +191,9 @@ int32_t __rsgBRngMRG32K3AInitStream(int32_t method, rsgStreamState* stream, int3
     return 0;
   }
   if (method != 2) return ozr::refuse_to_move(method);
-  const uint32_t x_coefficients[3] = {0, 1403580, m1 - 810728};
-  const uint32_t y_coefficients[3] = {527612, 0, m2 - 1370589};
   const uint64_t steps = ozr::skipped_numbers(params);
-  __rsgiVect3PowMod(x, x_coefficients, m1, steps);
-  __rsgiVect3PowMod(y, y_coefficients, m2, steps);
+  ozr::skip<ozr::x_step>(x, steps);
+  ozr::skip<ozr::y_step>(y, steps);
   return 0;
 }
 
@@ -170,20 +210,12 @@ int32_t __rsgsBRngMRG32K3A(rsgStreamState* stream, int32_t n, float* r, float a,
 
 void __rsgiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e) {
   using ozr::Matrix;
-  const auto multiply = [m](const Matrix& a, const Matrix& b) {
-    Matrix product;
-    for (int i = 0; i < 3; ++i)
-      for (int k = 0; k < 3; ++k)
-        product.rows[i][k] =
-            ozr::inner_product(a.rows[i], b.rows[0][k], b.rows[1][k], b.rows[2][k], m);
-    return product;
-  };
-  // One step maps the last three elements, the oldest first, to those one later.
   const Matrix step = {{{0, 1, 0}, {0, 0, 1}, {c[2], c[1], c[0]}}};
   const Matrix none = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
-  const Matrix steps = ozr::power(step, e, none, multiply);
-  const uint32_t old[3] = {x[0], x[1], x[2]};
-  for (int i = 0; i < 3; ++i) x[i] = ozr::inner_product(steps.rows[i], old[0], old[1], old[2], m);
+  const auto multiply = [m](const Matrix& a, const Matrix& b) { return ozr::multiply(a, b, m); };
+  uint32_t v[3] = {x[0], x[1], x[2]};
+  ozr::apply(ozr::power(step, e, none, multiply), v, m);
+  std::copy_n(v, 3, x);
 }
 
 uint32_t __rsgiPowMod(uint32_t g, uint64_t e, uint32_t m) {

@@ -100,19 +100,24 @@ void seed(SFMT19937State& state, int32_t n, const uint32_t* seeds) {
   r += key_count;
   x[half + lag] += r;
   x[0] = r;
+  // r is always the word before x[i]: every step waits for it, and would wait longer for memory.
   uint32_t i = 1;
-  for (uint32_t j = 0; j < std::max(key_count, words - 1); ++j, i = (i + 1) % words) {
-    r = mix(x[i] ^ x[(i + half) % words] ^ x[(i + words - 1) % words]) * 1664525;
-    x[(i + half) % words] += r;
+  const auto at = [&](uint32_t k) -> uint32_t& { return x[k < words ? k : k - words]; };
+  const auto next_place = [&] { i = i + 1 < words ? i + 1 : 0; };
+  for (uint32_t j = 0; j < std::max(key_count, words - 1); ++j, next_place()) {
+    uint32_t& middle_word = at(i + half);
+    r = mix(x[i] ^ middle_word ^ r) * 1664525;
+    middle_word += r;
     r += i + (j < key_count ? keys[j] : 0);
-    x[(i + half + lag) % words] += r;
+    at(i + half + lag) += r;
     x[i] = r;
   }
-  for (uint32_t j = 0; j < words; ++j, i = (i + 1) % words) {
-    r = mix(x[i] + x[(i + half) % words] + x[(i + words - 1) % words]) * 1566083941;
-    x[(i + half) % words] ^= r;
+  for (uint32_t j = 0; j < words; ++j, next_place()) {
+    uint32_t& middle_word = at(i + half);
+    r = mix(x[i] + middle_word + r) * 1566083941;
+    middle_word ^= r;
     r -= i;
-    x[(i + half + lag) % words] ^= r;
+    at(i + half + lag) ^= r;
     x[i] = r;
   }
   // The period is certain when these bits have odd parity; the lowest of them can mend it.
