@@ -14,6 +14,10 @@
 // where the formula finishes every lane; then there is no `special`. Where `special` answers
 // nothing, the function reports nothing and needs no name. A level may also have
 //
+//   template <class V> static MaskOf<V> left_over(V x)
+//                                             the lanes that the formula cannot finish, where the
+//                                             arguments tell them: it is spared where all are such,
+//                                             and `ordinary` answers nothing
 //   template <class V> static MaskOf<V> beyond(V x, V& r)
 //                                             a second formula, for what `ordinary` leaves over;
 //                                             only what it leaves over in turn goes to `special`
@@ -182,6 +186,11 @@ template <class Level, class V, int inputs, int outputs>
 inline constexpr bool leaves_lanes = !std::is_void_v<decltype(apply_formula<Level>(
     std::declval<const V (&)[inputs]>(), std::declval<V (&)[outputs]>()))>;
 
+/// Whether the arguments tell what the formula leaves over.
+template <class Level, class V>
+inline constexpr bool tells_beforehand = requires {
+  &Level::template left_over<V>;
+};
 template <class Level, class V>
 inline constexpr bool has_second_formula = requires {
   &Level::template beyond<V>;
@@ -189,9 +198,9 @@ inline constexpr bool has_second_formula = requires {
 
 /// Applies the second formula to the packs that have marked lanes, and answers what it leaves over.
 template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
-inline unsigned finish_in_packs(unsigned marked, int32_t i,
-                                const Arrays<In, Out, inputs, outputs>& arrays,
-                                const Group<V, parts, packs>& arguments) {
+[[gnu::noinline, gnu::flatten]] unsigned finish_in_packs(
+    unsigned marked, int32_t i, const Arrays<In, Out, inputs, outputs>& arrays,
+    const Group<V, parts, packs>& arguments) {
   constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
   constexpr unsigned all = (1u << lanes) - 1;
   unsigned left = 0;
@@ -300,8 +309,24 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
       load_present(from, present, part);
     }
   }
+  constexpr bool told = tells_beforehand<Level, V>;
   constexpr bool leaves = leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>;
+  constexpr unsigned all = ~0u >> (32 - packs * lanes);
+  // One unfinished lane sends the whole block the other way.
+  constexpr bool whole = stretch == Stretch::groups && requires { Level::block; };
+  [[maybe_unused]] const auto finish = [&](auto marked) {
+    const auto arguments = in_packs(x);  // a copy, so that x itself can live in registers
+    finish_lanes<Level>(marked, static_cast<int32_t>(i), arrays, arguments);
+  };
   [[maybe_unused]] unsigned marked = 0;
+  if constexpr (told) {
+#pragma GCC unroll 16
+    for (int p = 0; p < packs; ++p)
+      marked |= lane_bits(Level::left_over(x.pack[p][0])) << p * lanes;
+    if (marked == all || (whole && marked != 0)) [[unlikely]] {
+      return finish(present < lanes ? (1u << present) - 1 : all);
+    }
+  }
 #pragma GCC unroll 16
   for (int p = 0; p < packs; ++p) {
     if constexpr (leaves)
@@ -318,15 +343,10 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
       store_present(part, present, to);
     }
   }
-  if constexpr (leaves) {
-    constexpr unsigned all = ~0u >> (32 - packs * lanes);
+  if constexpr (leaves || told) {
     if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; }) marked = all;
     if (present < lanes) marked &= (1u << present) - 1;
-    if (marked != 0) [[unlikely]] {
-      const auto arguments = in_packs(x);  // a copy, so that x itself can live in registers
-      constexpr bool whole = stretch == Stretch::groups && requires { Level::block; };
-      finish_lanes<Level>(whole ? all : marked, static_cast<int32_t>(i), arrays, arguments);
-    }
+    if (marked != 0) [[unlikely]] { finish(whole ? all : marked); }
   }
 }
 

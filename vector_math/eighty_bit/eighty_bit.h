@@ -112,7 +112,7 @@ struct ExtendedPair {
   double high = x, low = 0;
   uint64_t j = 0;
   if (magnitude(x) >= 0x1p17) {
-    const Steps<double> quarters = steps_of<4>(x);
+    const Steps<double> quarters = exact_steps_of<4>(x);
     high = quarters.rest.high;
     low = quarters.rest.low;
     j = 16 * quarters.j;

@@ -1,103 +1,130 @@
-// sin x, cos x and tan x of any finite double, whatever its size, to nearly their last places: what
-// finishes the elements that the fast formulas leave over.
-//
-// x = A + t,  A = j pi/32,  |t| <= pi/64:
-//
-//   sin x = sin A cos t + cos A sin t,  cos x = sin(x + pi/2)
+// sin x, cos x and tan x of any double and float, whatever its size: what finishes the elements
+// that the levels' own formulas leave over. They differ in these formulas alone, so the largest
+// arguments have the same accurate results at all of them.
 #pragma once
 
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {
 
+/// What periodic functions give for infinities and NaNs.
+template <class Real>
+inline int32_t finish_not_finite(Real x, Real& r) {
+  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+  return r = default_nan<Real>, EFN_STATUS_ERRDOM;
+}
+
+/// |x| by steps of a 512th turn, for any finite double.
+inline Steps<double> exactly_on_circle(double x) {
+  const double a = magnitude(x);
+  if (a < 0x1p-8) return {{a, 0}, 0};
+  return exact_steps_of<512>(a);
+}
+
+/// sin t for |t| up to pi/2, nearly to the last place.
 template <class V>
-struct SineCosine {
-  V sine, cosine;
+inline V sine_of_rest(V t) {
+  return t * horner(t * t, -7.373344533110665e-13, 1.6048095404959637e-10, -2.505188027386288e-08,
+                    2.7557316600552628e-06, -0.00019841269825056256, 0.008333333333285542,
+                    -0.16666666666666186, 1.0);
+}
+
+/// cos t for |t| up to pi/4.
+template <class V>
+inline V cosine_of_rest(V t) {
+  return horner(t * t, 2.087572321298175e-09, -2.7557314351390663e-07, 2.480158728947673e-05,
+                -0.001388888888887411, 0.0416666666666666, -0.5, 1.0);
+}
+
+// The functions of an x that lies at a step and a rest, and of the values of floats.
+
+struct Sine {
+  template <class V>
+  static V at(V x, const Steps<V>& place) {
+    return flip_sign(value_of(sine_at_step(place.j, place.rest)), bits(x));
+  }
+  template <class V>
+  static V short_at(V x, const Steps<V>& place) {
+    return flip_sign(short_sine_at_step(place.j, place.rest.high), bits(x));
+  }
+  template <class V>
+  static V of_float(V x) {
+    const auto [rest, halves] = steps_of_float<2>(magnitude(x));
+    return flip_sign(sine_of_rest(rest.high), bits(x) ^ halves << 63);
+  }
 };
 
-template <class V>
-inline SineCosine<V> sine_cosine(V x) {
-  constexpr double part1 = 0.09817477042088285, part2 = 3.798187816439979e-12,
-                   part3 = 1.2639164054974691e-22;  // of pi/32
-  const MaskOf<V> large = magnitude(x) >= 0x1p17;
-  Steps<V> quarters = {{x, V{}}, BitsOf<V>{}};
-  if (lane_bits(large) != 0) quarters = steps_of<4>(x);
-  const V high = select(large, quarters.rest.high, x);
-  const V low = zero_where(negated(large), quarters.rest.low);
-  const Rounded<V> k = nearest_integer(high * 10.185916357881302);
-  const V u = high - k.value * part1, t = u - k.value * part2;
-  const V t_low = (((u - t) - k.value * part2) - k.value * part3) + low;
-  const BitsOf<V> j = k.integer + bits(zero_where(negated(large), from_bits<V>(quarters.j << 4)));
+struct Cosine {
+  template <class V>
+  static V at(V, const Steps<V>& place) {
+    return value_of(sine_at_step(place.j + 128, place.rest));
+  }
+  template <class V>
+  static V short_at(V, const Steps<V>& place) {
+    return short_sine_at_step(place.j + 128, place.rest.high);
+  }
+  template <class V>
+  static V of_float(V x) {
+    const auto [rest, halves] = steps_of_float<2, true>(magnitude(x));
+    return flip_sign(sine_of_rest(rest.high), halves << 63);
+  }
+};
 
-  const V z = t * t;  // Taylor's series serve up to pi/64
-  const SineTerms<V> terms = {
-      horner(z, one_over(362880.0), -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
-      horner(z, one_over(40320.0), -one_over(720.0), one_over(24.0), -0.5) * z};
-  // The rows go by pi/64; a cosine is the sine a quarter turn on.
-  const auto sine_from = [&](BitsOf<V> row) {
-    return value_of(sine_beyond<V>(look_up<V>(sine_rows_128, (row & 63) << 1), {t, t_low}, terms));
-  };
-  // So small an x is its own sine, read and written as the registers treat subnormal numbers.
-  const MaskOf<V> tiny = magnitude(x) < 0x1p-252;
-  return {select<V>(tiny, x * 1.0, sine_from(j)),
-          select<V>(tiny, all_lanes<V>(1), sine_from(j + 16))};
+struct Tangent {
+  template <class V>
+  static V at(V x, const Steps<V>& place) {
+    const auto sine = sine_at_step(place.j, place.rest),
+               cosine = sine_at_step(place.j + 128, place.rest);
+    const auto quotient = ordered_sum(sine.high, sine.low) / ordered_sum(cosine.high, cosine.low);
+    return flip_sign(value_of(quotient), bits(x));
+  }
+  template <class V>
+  static V short_at(V x, const Steps<V>& place) {
+    return Sine::short_at(x, place) / Cosine::short_at(x, place);
+  }
+  template <class V>
+  static V of_float(V x) {
+    const auto [rest, quarters] = steps_of_float<4>(magnitude(x));
+    const V t = rest.high, z = t * t;
+    const V p = (-0.095801772300000004 * t) * z + t;
+    const V q = horner(z, 0.0097168583499999996, -0.429135777, 1.0);
+    const MaskOf<V> odd = odd_lanes<V>(quarters);
+    return flip_sign(select(odd, q, p) / select(odd, p, q), bits(x) ^ quarters << 63);
+  }
+};
+
+/// Where the two ways leave a lane to single numbers: those of doubles one in 1500, next to the
+/// steps, and both what is small or not finite.
+template <class V>
+inline MaskOf<V> unsure(const Steps<V>& place) {
+  return negated(magnitude_from(place.rest.high, 0x1p-18));
+}
+template <class V>
+inline MaskOf<V> unsure_float(V x) {
+  return outside(magnitude(x), 0x1p-20f, std::numeric_limits<float>::max());
 }
 
-/// tan x as the power series around A. Near the poles the table holds the series of tan x + 1/w,
-/// w = x - pi/2, and 1/w is taken off with its rounding errors.
-template <class V>
-inline V tangent(V x) {
-  const MaskOf<V> large = magnitude(x) >= 12800.0;
-  const Steps<V> quarters = steps_of<4>(x);
-  const V v = select<V>(large, quarters.rest.high, x);
-  const V v_low = zero_where<V>(negated(large), quarters.rest.low);
-
-  // z counts from the nearest step, w from the nearest quarter turn, 16 steps each.
-  constexpr double a1 = 0.09817477042452083, a2 = 1.6020900947399724e-13,
-                   a3 = 6.601874416867142e-25;
-  constexpr double b1 = 0.0981747704247482, b2 = -6.716466596861444e-14,
-                   b3 = 3.9801982271943437e-26;
-  const V y = v * 10.185916357881302;
-  const Rounded<V> k = nearest_integer(y), m = round_by_adding(y, 0x1.8p56);
-  const V u = v - k.value * a1, z = u - k.value * a2;
-  const V z_low = (((u - z) - k.value * a2) - k.value * a3) + v_low;
-  const V w0 = v - m.value * b1, w1 = w0 - m.value * b2;
-  const V w_low = (((w0 - w1) - m.value * b2) - m.value * b3) + v_low;
-
-  const BitsOf<V> turned = bits(zero_where<V>(negated(large), from_bits<V>(quarters.j << 4)));
-  const BitsOf<V> j = (k.integer + turned) & 31;
-  const Rows<V> rows = rows_at<V>(tangent_rows, j);
-  const auto [constant, constant_low] = columns_from(rows, 0);
-  const auto [slope_high, slope_low] = columns_from(rows, 2);
-  const auto [c2, c3] = columns_from(rows, 4);  // the coefficients of z^2 and so on
-  const auto [c4, c5] = columns_from(rows, 6);
-  const auto [c6, c7] = columns_from(rows, 8);
-  const auto [c8, c9] = columns_from(rows, 10);
-  const auto [c10, c11] = columns_from(rows, 12);
-  const auto [c12, c13] = columns_from(rows, 14);
-  const auto [c14, c15] = columns_from(rows, 16);
-  const V z2 = z * z, z4 = z2 * z2, z5 = z * z4, z8 = z4 * z4;
-  const V low_half = ((c3 * z + c2) * z2 + c4 * z4) + ((c6 * z + c5) + c7 * z2) * z5;
-  const V high_half =
-      (((c9 * z + c8) + (c11 * z + c10) * z2) + c12 * z4) + ((c14 * z + c13) + c15 * z2) * z5;
-
-  const V linear = z * slope_low + z * slope_high;
-  const V rest = ((z * slope_low + (z * slope_high - linear)) + (slope_high + slope_low) * z_low) +
-                 constant_low;
-  const V tail = (low_half + z8 * high_half) + rest;
-  const V sum = linear + constant;
-  const V plain = sum + (tail + (linear - (sum - constant)));
-
-  // 1/w in a part so short that its product with the short part of w is exact, and a correction.
-  const V w = from_bits<V>(bits(m.value * 6.716466596857464e-14 + w0) & ~uint64_t{0x3FFFF});
-  const V inverse = 1.0 / w, inverse_high = from_bits<V>(bits(inverse) & 0xFFFFFFF800000000);
-  const V leading = inverse_high - constant, pole_sum = linear - leading;
-  const V pole_tail = (tail + (linear - (leading + pole_sum))) -
-                      inverse * ((1.0 - inverse_high * w) - inverse * ((w1 - w) + w_low));
-
-  const V row = whole_number<V>(j);
-  const V r = select<V>((row >= 9.0) & (row <= 23.0), pole_sum + pole_tail, plain);
-  return select<V>(magnitude(x) < 0x1p-252, x * 1.0, r);
-}
+/// What the levels of a function share. The faster ones of doubles take short ways.
+template <class Function, class Real, bool accurate = true>
+struct AnySize {
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    if constexpr (!accurate) {
+      const auto place = steps_of<512, false>(magnitude(x));
+      return r = Function::short_at(x, place), unsure(place);
+    } else if constexpr (std::is_same_v<Real, double>) {
+      const auto place = steps_of<512>(magnitude(x));
+      return r = Function::at(x, place), unsure(place);
+    } else {
+      r = in_double([](auto wide) { return Function::of_float(wide); }, x);
+      return unsure_float(x);
+    }
+  }
+  static int32_t special(Real x, Real& r) {
+    if (!is_finite(x)) return finish_not_finite(x, r);
+    r = static_cast<Real>(Function::at(double{x}, exactly_on_circle(x)));
+    return EFN_STATUS_OK;
+  }
+};
 
 }  // namespace ozr

@@ -1,4 +1,10 @@
-// The reduction of large arguments and the table step behind it, for all trigonometric functions.
+// Large arguments, and the table step behind every accurate sine, cosine and tangent: where on the
+// circle does x lie?
+//
+//   x = 2 pi (j/N + rest),   modulo whole turns
+//
+// x is m 2^k with a whole m of 53 bits. Of 2^k / 2 pi only the fraction counts; a table holds it
+// for every k in four parts, so short that their products with the halves of m are exact.
 #pragma once
 
 #include <cstdint>
@@ -13,16 +19,62 @@ namespace ozr {
 template <class V>
 struct Steps {
   TwoPart<V> rest;
-  BitsOf<V> j;  // 0 to N - 1
+  BitsOf<V> j;  // its low bits
 };
 
-/// a / 2 pi modulo 1 for finite a > 0, as 128 bits behind the point: the significand times a window
-/// of 1 / 2 pi.
-struct TurnFraction {
-  uint64_t high, low;
-};
-template <bool for_float>
-inline TurnFraction turn_fraction(double a) {
+/// Turns as an angle.
+template <class V>
+inline TwoPart<V> in_radians(V turns, V more) {
+  constexpr double two_pi = 6.283185307179586;
+  constexpr double two_pi_high = 6.283185303211212, two_pi_low = 3.968374318722162e-09;
+  const V high = turns + more, low = more + (turns - high);
+  const auto [hh, hl] = halve(high);
+  const V rest = (two_pi_high * hl + two_pi_low * hh) + (two_pi * low + two_pi_low * hl);
+  return ordered_sum(two_pi_high * hh, rest);
+}
+
+/// The row of the table for a >= 0. From below 2^-20 it is the first; infinities and NaNs have one
+/// of zeros.
+inline uint64_t turn_row(double a) {
+  const uint64_t exponent = bits(a) >> 52;
+  return exponent < 1003 ? 0 : exponent - 1003;
+}
+inline BitsOf<Double2> turn_row(Double2 a) {
+  const auto exponent = std::bit_cast<__m128i>(bits(a) >> 52);
+  return std::bit_cast<BitsOf<Double2>>(_mm_subs_epu16(exponent, _mm_set1_epi64x(1003)));
+}
+
+/// For finite a from 2^-20 on, of any size; N is a power of 2 up to 512. The absolute error is
+/// below 2^-77. `in_parts` or the rest is rounded to one.
+template <int N, bool in_parts = true, class V>
+inline Steps<V> steps_of(V a) {
+  const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));
+  const V m = significand(a, 0x1p52);
+  const V high = round_by_adding(m, 0x1.8p79).value, low = m - high;  // high c0 is whole
+  const V p = low * c0 + high * c1, q = low * c1 + high * c2;
+  const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
+  const V turns = (p - step.value) + q;  // exact too
+  const V more = low * c2 + m * c3;
+  if constexpr (!in_parts) return {{(turns + more) * 6.283185307179586, V{}}, step.integer};
+  return {in_radians(turns, more), step.integer};
+}
+
+/// The same for the values of floats, whose m has 29 zeros at its end: within 2^-78 and one
+/// rounding. The circle may begin a quarter turn before a = 0.
+template <int N, bool from_quarter = false, class V>
+inline Steps<V> steps_of_float(V a) {
+  const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));
+  const V m = significand(a, 0x1p52);
+  const V p = from_quarter ? m * c1 + 0.25 : m * c1, q = m * c2;
+  const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
+  return {{(((p - step.value) + q) + m * c3) * 6.283185307179586, V{}}, step.integer};
+}
+
+/// Any finite double by all the bits of 1 / 2 pi that matter, for the few that lie next to a step:
+/// the error is below 2^-125, and below 2^-60 of the rest for every double.
+template <int N>
+inline Steps<double> exact_steps_of(double x) {
+  const double a = magnitude(x);
   const auto exponent = static_cast<int32_t>(bits(a) >> 52);
   const uint64_t significand = (bits(a) & 0x000FFFFFFFFFFFFF) | uint64_t{1} << 52;
   const int32_t first = exponent < 883 ? 0 : exponent - 883, shift = first % 64;
@@ -31,48 +83,24 @@ inline TurnFraction turn_fraction(double a) {
   const auto window = [=](int word) {
     return at[word] << shift | at[word + 1] >> 1 >> (63 - shift);
   };
+  // a / 2 pi modulo 1, as 128 bits behind the point.
   using Wide = unsigned __int128;
-  if constexpr (for_float) {
-    const Wide product = (Wide{significand} * window(1) >> 64) + Wide{significand} * window(0);
-    return {static_cast<uint64_t>(product), 0};
-  }
   Wide product = Wide{significand} * window(2) >> 64;
   product += Wide{significand} * window(1);
   const auto low = static_cast<uint64_t>(product);
-  product = (product >> 64) + Wide{significand} * window(0);
-  return {static_cast<uint64_t>(product), low};
-}
+  const auto high = static_cast<uint64_t>((product >> 64) + Wide{significand} * window(0));
 
-/// For finite |x| above 2^-20, of any size; N is a power of 2 up to 512. The absolute error is
-/// below 2^-125, and the relative one below 2^-60 for every double. For the values of floats 64
-/// bits are enough.
-template <int N, bool for_float = false, class V>
-inline Steps<V> steps_of(V x) {
-  const V a = magnitude(x);
-  BitsOf<V> high, low;
-  if constexpr (lanes_of<V> == 1) {
-    const TurnFraction f = turn_fraction<for_float>(a);
-    high = f.high, low = f.low;
-  } else {
-    const TurnFraction f = turn_fraction<for_float>(a[0]), g = turn_fraction<for_float>(a[1]);
-    high = BitsOf<V>{f.high, g.high}, low = BitsOf<V>{f.low, g.low};
-  }
   // 1 + the first 52 bits, the next 52, the last 24; and the nearest step.
-  const auto with_sign = [=](V value) { return flip_sign(value, bits(x)); };
-  const V f1 = with_sign(from_bits<V>(high >> 12 | bits(1.0)));
-  const V f2 = with_sign(whole_number<V>((high & 0xFFF) << 40 | low >> 24) * 0x1p-104);
-  const Rounded<V> step = round_by_adding(f1, 0x1.8p52 / N);
-  const V d = f1 - step.value;
-  if constexpr (for_float) return {{(d + f2) * 6.283185307179586, V{}}, step.integer & (N - 1)};
-  const V f3 = with_sign(whole_number<V>(low & 0xFFFFFF) * 0x1p-128);
-  const V s_high = d + f2, s_low = (f2 + (d - s_high)) + f3;
-
-  constexpr double two_pi = 6.283185307179586;
-  constexpr double two_pi_high = 6.283185303211212, two_pi_low = 3.968374318722162e-09;
-  const auto [s_hh, s_hl] = halve(s_high);
-  const V rest = (two_pi_high * s_hl + two_pi_low * s_hh) + (two_pi * s_low + two_pi_low * s_hl);
-  return {ordered_sum(two_pi_high * s_hh, rest), step.integer & (N - 1)};
+  const auto with_sign = [=](double value) { return with_sign_of(x, value); };
+  const double f1 = with_sign(from_bits<double>(high >> 12 | bits(1.0)));
+  const double f2 = with_sign(whole_number<double>((high & 0xFFF) << 40 | low >> 24) * 0x1p-104);
+  const double f3 = with_sign(whole_number<double>(low & 0xFFFFFF) * 0x1p-128);
+  const Rounded<double> step = round_by_adding(f1, 0x1.8p52 / N);
+  const TwoPart<double> turns = ordered_sum(f1 - step.value, f2);
+  return {in_radians(turns.high, turns.low + f3), step.integer & (N - 1)};
 }
+
+// ---- The sine at a step and beyond ----
 
 /// sin t - t and cos t - 1.
 template <class V>
@@ -96,14 +124,24 @@ inline TwoPart<V> sine_beyond(Quad<V> row, TwoPart<V> rest, SineTerms<V> terms) 
   return {sum, (terms.cosine * sine_high + (terms.sine * slope + errors)) + correction};
 }
 
-/// The sine of 2 pi j/512 + t for results that are rounded to floats: the error is near 2^-48.
+/// The sine of 2 pi j/512 + rest. The cosine is the sine 128 steps on.
 template <class V>
-inline V short_sine_beyond(BitsOf<V> j, V t) {
+inline TwoPart<V> sine_at_step(BitsOf<V> j, TwoPart<V> rest) {
+  const V t = rest.high, z = t * t;
+  const SineTerms<V> terms = {horner(z, 0.008333322932609515, -0.1666666666665455) * z * t,
+                              horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z};
+  return sine_beyond<V>(look_up<V>(sine_rows_512, j & 511), rest, terms);
+}
+
+/// The same with the rest in one part, for the faster levels: within 0.52 units in the last
+/// place but next to 0.
+template <class V>
+inline V short_sine_at_step(BitsOf<V> j, V t) {
   const V z = t * t;
-  const V sine = (one_over(120.0) * z - one_over(6.0)) * z * t + t;
-  const V cosine_less_1 = (one_over(24.0) * z - 0.5) * z;
+  const V sine = horner(z, 0.008333322932609515, -0.1666666666665455) * z * t + t;
+  const V cosine_less_1 = horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z;
   const auto [slope_low, value, value_low, slope] = look_up<V>(sine_rows_512, j & 511);
-  return value + (value * cosine_less_1 + (slope + slope_low) * sine);
+  return value + (value * cosine_less_1 + ((slope + slope_low) * sine + value_low));
 }
 
 template <class V>
@@ -129,13 +167,6 @@ inline SineCosineParts<V> sine_cosine_in_parts(V x) {
   };
   const TwoPart<V> sine = sine_from(k.integer);
   return {{flip_sign(sine.high, bits(x)), flip_sign(sine.low, bits(x))}, sine_from(k.integer + 32)};
-}
-
-/// What periodic functions give for infinities and NaNs.
-template <class Real>
-inline int32_t finish_not_finite(Real x, Real& r) {
-  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-  return r = default_nan<Real>, EFN_STATUS_ERRDOM;
 }
 
 }  // namespace ozr

@@ -9,8 +9,7 @@
 // rest in two parts. Multiples of pi are taken off in parts with so few bits that the products are
 // exact.
 //
-// Beyond the range of these products, low and high accuracy reduce by all the bits of 1 / 2 pi that
-// matter, whole blocks at a time; the fastest level finishes such elements one by one.
+// Beyond the range of these products all levels go by steps of pi/256, which reduction.h counts.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dSin: low 3.7 at 0x1.df60494cf01e4p+16, high 0.5 at 0x1.da6e95f00b516p+471, fastest
@@ -36,7 +35,6 @@ template <class V>
 struct HalfTurns {
   V rest;
   BitsOf<V> sign;
-  V counted;  // what n was counted in: |x|, or x + pi/2 for the cosine
 };
 
 template <Wave wave, class V, size_t parts>
@@ -49,97 +47,52 @@ HalfTurns<V> half_turns(V x, const RealOf<V> (&pi_parts)[parts]) {
   V rest = wave == Wave::cosine ? x : y;
   for (const Real part : pi_parts) rest = rest - multiple * part;
   const BitsOf<V> parity = n.integer << (sizeof(Real) * 8 - 1);
-  return {rest, wave == Wave::cosine ? parity : parity ^ bits(x), y};
+  return {rest, wave == Wave::cosine ? parity : parity ^ bits(x)};
 }
 
-template <Wave wave, class V>
-MaskOf<V> too_far(V counted) {
-  return all_lanes<V>(wave == Wave::cosine ? 0x1p23 : 0x1p24) < magnitude(counted);
-}
+template <Wave wave>
+using Function = std::conditional_t<wave == Wave::sine, Sine, Cosine>;
 
-template <class V>
-MaskOf<V> not_finite(V x) {
-  return magnitude_from(x, infinity<RealOf<V>>);
-}
+/// What the faster levels of doubles leave over.
+template <Wave wave>
+struct TooFar : AnySize<Function<wave>, double, false> {
+  template <class V>
+  static MaskOf<V> left_over(V x) {
+    if constexpr (wave == Wave::sine) return all_lanes<V>(0x1p24) < magnitude(x);
+    return all_lanes<V>(0x1p23) < magnitude(x + 1.5707963267948966);
+  }
+};
 
 // ---- The fastest level: degree 9, absolute error 6e-9 ----
 
 template <Wave wave>
-struct Fast {
+struct Fast : TooFar<wave> {
   static constexpr const char* name = wave == Wave::sine ? "vdSin" : "vdCos";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static void ordinary(V x, V& r) {
     constexpr double pi_parts[] = {3.141592502593994, 1.5099578831723193e-07,
                                    1.0780605716316238e-14};
-    const auto [t, sign, counted] = half_turns<wave>(x, pi_parts);
+    const auto [t, sign] = half_turns<wave>(x, pi_parts);
     const V z = t * t;
     const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
                        -0.1666665955042783);
     r = flip_sign((p * z) * t + t, sign);
-    return too_far<wave>(counted);
   }
-  template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
-    const auto [sine, cosine] = sine_cosine(x);
-    return r = wave == Wave::sine ? sine : cosine, not_finite(x);
-  }
-  static int32_t special(double x, double& r) { return finish_not_finite(x, r); }
-};
-
-// ---- The table step of 512 rows ----
-
-/// The sine or cosine of 2 pi j/512 + rest.
-template <Wave wave, class V>
-V by_512_rows(BitsOf<V> j, TwoPart<V> rest) {
-  const V t = rest.high, z = t * t;
-  const SineTerms<V> terms = {horner(z, 0.008333322932609515, -0.1666666666665455) * z * t,
-                              horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z};
-  const BitsOf<V> row = wave == Wave::cosine ? j + 128 : j;  // a quarter turn on
-  return value_of(sine_beyond<V>(look_up<V>(sine_rows_512, row & 511), rest, terms));
-}
-
-/// Elements of any size.
-template <Wave wave, bool for_float, class V>
-V by_all_bits(V x) {
-  const V v = wave == Wave::cosine ? x : magnitude(x);
-  const Steps<V> steps = steps_of<512, for_float>(v);
-  const MaskOf<V> small = magnitude(x) <= 0x1p-20;
-  const V high = select(small, v, steps.rest.high);
-  const BitsOf<V> j = bits(zero_where(small, from_bits<V>(steps.j)));
-  V r;
-  if constexpr (for_float)
-    r = short_sine_beyond<V>(wave == Wave::cosine ? j + 128 : j, high);
-  else
-    r = by_512_rows<wave, V>(j, {high, zero_where(small, steps.rest.low)});
-  return wave == Wave::sine ? flip_sign(r, bits(x)) : r;
-}
-
-template <Wave wave, class Real>
-struct AnySize {
-  template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
-    if constexpr (std::is_same_v<Real, double>)
-      r = by_all_bits<wave, false>(x);
-    else
-      r = in_double([](auto wide) { return by_all_bits<wave, true>(wide); }, x);
-    return not_finite(x);
-  }
-  static int32_t special(Real x, Real& r) { return finish_not_finite(x, r); }
 };
 
 // ---- Low accuracy: degree 15 ----
 
 template <Wave wave>
-struct Low : AnySize<wave, double> {
+struct Low : TooFar<wave> {
   static constexpr const char* name = Fast<wave>::name;
   static constexpr int block = 16;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static void ordinary(V x, V& r) {
     constexpr double pi_parts[] = {3.141592502593994, 1.5099578831723193e-07, 1.078060505991553e-14,
                                    6.564007085747001e-22};
-    const auto [t, sign, counted] = half_turns<wave>(x, pi_parts);
+    const auto [t, sign] = half_turns<wave>(x, pi_parts);
     const V z = t * t;
     const V p = wave == Wave::cosine
                     ? horner(z, -7.37280909726507e-13, 1.6048055576979365e-10,
@@ -149,19 +102,22 @@ struct Low : AnySize<wave, double> {
                              -2.505188027386288e-08, 2.7557316600552628e-06,
                              -0.00019841269825056256, 0.008333333333285542, -0.16666666666666186);
     r = flip_sign((p * z) * t + t, sign);
-    return too_far<wave>(counted);
   }
 };
 
 // ---- High accuracy ----
 
 template <Wave wave>
-struct High : AnySize<wave, double> {
+struct High : AnySize<Function<wave>, double> {
   static constexpr const char* name = Fast<wave>::name;
   static constexpr int block = wave == Wave::cosine ? 4 : 8;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return all_lanes<V>(0x1p16) < magnitude(x);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     constexpr double part1 = 0.012271846302610356, part2 = 4.747734770549973e-13,
                      part3 = 1.5798955068718364e-23;  // of pi/256
     const V v = wave == Wave::cosine ? x : magnitude(x);
@@ -170,81 +126,96 @@ struct High : AnySize<wave, double> {
     const V t = u - n.value * part2;
     const V t_low = ((u - t) - n.value * part2) - n.value * part3;
 
-    r = by_512_rows<wave, V>(n.integer, {t, t_low});
+    r = value_of(sine_at_step<V>(wave == Wave::cosine ? n.integer + 128 : n.integer, {t, t_low}));
     if constexpr (wave == Wave::sine) r = flip_sign(r, bits(x));
-    return all_lanes<V>(0x1p16) < magnitude(x);
   }
 };
 
 // ---- Floats ----
 
-struct FloatSineFast : AnySize<Wave::sine, float> {
+struct FloatSineFast : AnySize<Sine, float> {
   static constexpr const char* name = "sSin_LA";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_from(x, 0x1p18f);  // up to there n times the first part is exact
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     constexpr float pi_parts[] = {3.140625f, 9.67653585e-4f};
-    const auto [t, sign, counted] = half_turns<Wave::sine>(x, pi_parts);
+    const auto [t, sign] = half_turns<Wave::sine>(x, pi_parts);
     const V z = t * t;
     const V p = horner(z, -1.98096022e-4f, 8.33306648e-3f, -0.166666597f);
     r = flip_sign(p * (t * z) + t, sign);
-    return magnitude_from(x, 0x1p18f);  // up to there n times the first part is exact
   }
 };
 
-struct FloatSineLow : AnySize<Wave::sine, float> {
+struct FloatSineLow : AnySize<Sine, float> {
   static constexpr const char* name = "sSin_LA";
   static constexpr int block = 8;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 10000.0f);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     constexpr float pi_parts[] = {3.140625f, 9.67502594e-4f, 1.50990672e-7f, 5.12668814e-12f};
-    const auto [t, sign, counted] = half_turns<Wave::sine>(x, pi_parts);
+    const auto [t, sign] = half_turns<Wave::sine>(x, pi_parts);
     const V z = t * t;
     const V p = horner(z, 2.60799993e-6f, -1.98106995e-4f, 8.33307486e-3f, -0.166666582f) * z;
     r = flip_sign(p * t + t, sign);
-    return magnitude_above(x, 10000.0f);
   }
 };
 
 /// A NaN passes through the formula, and does not send its block to the routine.
-struct FloatCosineFast : AnySize<Wave::cosine, float> {
+struct FloatCosineFast : AnySize<Cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return all_lanes<V>(10000) < magnitude(x);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     constexpr float pi_parts[] = {3.140625f, 0.0009675026f, 1.509958e-07f};
-    const auto [t, sign, counted] = half_turns<Wave::cosine>(x, pi_parts);
+    const auto [t, sign] = half_turns<Wave::cosine>(x, pi_parts);
     const V z = t * t;
     r = flip_sign((z * (-0.16612919f + z * 0.007656545f)) * t + t, sign);
-    return all_lanes<V>(10000) < magnitude(x);
   }
 };
 
-struct FloatCosineLow : AnySize<Wave::cosine, float> {
+struct FloatCosineLow : AnySize<Cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return all_lanes<V>(10000) < magnitude(x);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     constexpr float pi_parts[] = {3.140625f, 0.0009675026f, 1.5099067e-07f, 5.126688e-12f};
-    const auto [t, sign, counted] = half_turns<Wave::cosine>(x, pi_parts);
+    const auto [t, sign] = half_turns<Wave::cosine>(x, pi_parts);
     const V z = t * t;
     const V p = z * horner(z, 2.6057805e-06f, -0.00019809602f, 0.0083330665f, -0.1666666f);
     r = flip_sign(p * t + t, sign);
-    return all_lanes<V>(10000) < magnitude(x);
   }
 };
 
 /// The half turns are counted in floats; what is left, and its sine, are doubles.
 template <Wave wave>
-struct FloatHigh : AnySize<wave, float> {
+struct FloatHigh : AnySize<Function<wave>, float> {
   static constexpr const char* name = wave == Wave::sine ? "sSin_HA" : "sCos_HA";
   static constexpr int block = 16;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 10000.0f);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     const V turned = wave == Wave::cosine ? x + 1.5707963705062866f : x;
     const Rounded<V> n = nearest_integer(turned * 0.318309873f);
     const V multiple = wave == Wave::cosine ? n.value - 0.5f : n.value;
@@ -257,7 +228,6 @@ struct FloatHigh : AnySize<wave, float> {
         },
         multiple, x);
     r = flip_sign(sine, n.integer << 31);
-    return magnitude_above(x, 10000.0f);
   }
 };
 

@@ -21,35 +21,6 @@
 namespace ozr {
 namespace {
 
-/// What the levels of a precision share.
-template <class Real>
-struct Level {
-  template <class V>
-  static MaskOf<V> beyond(V x, V& sine, V& cosine) {
-    if constexpr (std::is_same_v<Real, double>) {
-      const auto both = sine_cosine(x);
-      sine = both.sine, cosine = both.cosine;
-    } else {
-      const auto formula = [](auto y, auto& s, auto& c) {
-        using Wide = std::decay_t<decltype(y)>;
-        const auto steps = steps_of<512, true>(y);
-        const auto small = magnitude(y) <= 0x1p-20;
-        const Wide t = select(small, y, steps.rest.high);
-        const auto j = bits(zero_where(small, from_bits<Wide>(steps.j)));
-        // So small an x is its own sine, a zero with its sign too.
-        s = select(small, y, short_sine_beyond<Wide>(j, t)),
-        c = short_sine_beyond<Wide>(j + 128, t);
-      };
-      in_double(sine, cosine, formula, x);
-    }
-    return magnitude_from(x, infinity<Real>);
-  }
-  static int32_t special(Real x, Real& sine, Real& cosine) {
-    const int32_t status = finish_not_finite(x, sine);
-    return cosine = sine, status;
-  }
-};
-
 /// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
 /// before.
 template <class V>
@@ -60,12 +31,51 @@ void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
   cosine = flip_sign(select(odd, st, ct), (quarters + 1) << to_sign);
 }
 
-struct Fast : Level<double> {
+/// What the levels of a precision share. The faster ones of doubles take short ways.
+template <class Real, bool accurate = true>
+struct Level {
+  template <class V>
+  static MaskOf<V> beyond(V x, V& sine, V& cosine) {
+    if constexpr (!accurate) {
+      const auto place = steps_of<512, false>(magnitude(x));
+      sine = Sine::short_at(x, place), cosine = Cosine::short_at(x, place);
+      return unsure(place);
+    } else if constexpr (std::is_same_v<Real, double>) {
+      const auto place = steps_of<512>(magnitude(x));
+      sine = Sine::at(x, place), cosine = Cosine::at(x, place);
+      return unsure(place);
+    } else {
+      const auto both = [](auto wide, auto& s, auto& c) {
+        const auto [rest, quarters] = steps_of_float<4>(magnitude(wide));
+        by_quarter(quarters, sine_of_rest(rest.high), cosine_of_rest(rest.high), s, c);
+        s = flip_sign(s, bits(wide));
+      };
+      in_double(sine, cosine, both, x);
+      return unsure_float(x);
+    }
+  }
+  static int32_t special(Real x, Real& sine, Real& cosine) {
+    if (!is_finite(x)) {
+      const int32_t status = finish_not_finite(x, sine);
+      return cosine = sine, status;
+    }
+    const auto place = exactly_on_circle(x);
+    sine = static_cast<Real>(Sine::at(double{x}, place));
+    cosine = static_cast<Real>(Cosine::at(double{x}, place));
+    return EFN_STATUS_OK;
+  }
+};
+
+struct Fast : Level<double, false> {
   static constexpr const char* name = "dSinCos_LA";
   static constexpr Environment environment = {.sse = SseRegister::untouched};
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_from(x, 128000.0);
+  }
+  template <class V>
+  static void ordinary(V x, V& sine, V& cosine) {
     const V v = magnitude(x);
     const Rounded<V> k = nearest_integer(v * 10.185916357881302);
     const V t = ((v - k.value * 0.09817477042088285) - k.value * 3.798187816439979e-12) -
@@ -76,16 +86,19 @@ struct Fast : Level<double> {
     const auto [sa, ca] = look_up<V>(sine_cosine_64, k.integer & 63);
     sine = flip_sign(sa * ct + ca * st, bits(x));
     cosine = ca * ct - sa * st;
-    return magnitude_from(x, 128000.0);
   }
 };
 
-struct Low : Level<double> {
+struct Low : Level<double, false> {
   static constexpr const char* name = "dSinCos_LA";
   static constexpr int block = 4;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 128000.0);
+  }
+  template <class V>
+  static void ordinary(V x, V& sine, V& cosine) {
     constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
                                      5.390302529957765e-15, 3.2820035428735005e-22};
     const V v = magnitude(x);
@@ -101,7 +114,6 @@ struct Low : Level<double> {
                          2.480158728947673e-05, -0.001388888888887411, 0.0416666666666666, -0.5);
     by_quarter(q.integer, st, ct, sine, cosine);
     sine = flip_sign(sine, bits(x));
-    return magnitude_above(x, 128000.0);
   }
 };
 
@@ -110,10 +122,13 @@ struct High : Level<double> {
   static constexpr int block = 4;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_from(x, 90112.0);
+  }
+  template <class V>
+  static void ordinary(V x, V& sine, V& cosine) {
     const auto both = sine_cosine_in_parts(x);
     sine = value_of(both.sine), cosine = value_of(both.cosine);
-    return magnitude_from(x, 90112.0);
   }
 };
 
@@ -128,14 +143,17 @@ struct FloatFast : Level<float> {
   static constexpr const char* name = "sSinCos_LA";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
+  }
+  template <class V>
+  static void ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);
     const V t = ((x - n.value * 1.5703125f) - n.value * 4.83751297e-4f) - n.value * 7.54979013e-8f;
     const V z = t * t;
     const V st = horner(z, 8.16328172e-3f, -0.166633904f, 1.0f) * t;
     const V ct = horner(z, 0.040458452f, -0.499760568f, 1.0f);
     by_quarter(n.integer, st, ct, sine, cosine);
-    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
   }
 };
 
@@ -144,7 +162,11 @@ struct FloatLow : Level<float> {
   static constexpr int block = 8;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 10000.0f);
+  }
+  template <class V>
+  static void ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);
     V t = x;
     for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
@@ -153,7 +175,6 @@ struct FloatLow : Level<float> {
     const V st = horner(z, -1.95152825e-4f, 8.3321603e-3f, -0.166666552f, 1.0f) * t;
     const V ct = horner(z, 2.44331568e-5f, -1.38873165e-3f, 0.0416666456f, -0.5f, 1.0f);
     by_quarter(n.integer, st, ct, sine, cosine);
-    return magnitude_above(x, 10000.0f);
   }
 };
 
@@ -162,7 +183,11 @@ struct FloatHigh : Level<float> {
   static constexpr int block = 8;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& sine, V& cosine) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 10000.0f);
+  }
+  template <class V>
+  static void ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);
     V st, ct;
     in_double(
@@ -177,7 +202,6 @@ struct FloatHigh : Level<float> {
         },
         n.value, x);
     by_quarter(n.integer, st, ct, sine, cosine);
-    return magnitude_above(x, 10000.0f);
   }
 };
 
@@ -187,8 +211,8 @@ struct Cis : SineCosine {
   static constexpr Environment environment = {};
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& re, V& im) {
-    return SineCosine::ordinary(x, im, re);
+  static void ordinary(V x, V& re, V& im) {
+    SineCosine::ordinary(x, im, re);
   }
   template <class V>
   static MaskOf<V> beyond(V x, V& re, V& im) {

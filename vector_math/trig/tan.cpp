@@ -23,20 +23,6 @@ namespace {
 constexpr double p3 = -0.12828347040957438, p5 = 0.002805918241169989, p7 = -7.483634966612065e-06;
 constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00020844804422038708;
 
-/// What the levels of a precision share.
-template <class Real>
-struct AnyTangent {
-  template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
-    if constexpr (std::is_same_v<Real, double>)
-      r = tangent(x);
-    else
-      r = in_double([](auto wide) { return tangent(wide); }, x);
-    return magnitude_from(x, infinity<Real>);
-  }
-  static int32_t special(Real x, Real& r) { return finish_not_finite(x, r); }
-};
-
 template <class V>
 V quotient(V p, V q, BitsOf<V> quarters, V x) {
   const MaskOf<V> odd = odd_lanes<V>(quarters);
@@ -46,19 +32,22 @@ V quotient(V p, V q, BitsOf<V> quarters, V x) {
 
 /// The level of so many parts of pi/2, and its P and Q.
 template <class Level>
-struct Rational : AnyTangent<double> {
+struct Rational : AnySize<Tangent, double, false> {
   static constexpr const char* name = "dTan_LA";
   static constexpr int block = 2;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 128000.0);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.6366197723675814);
     V t = v;
     for (const double part : Level::pi_2_parts) t = t - n.value * part;
     const V z = t * t;
     r = quotient(t * Level::numerator(z), Level::denominator(z), n.integer, x);
-    return magnitude_above(x, 128000.0);
   }
 };
 
@@ -88,13 +77,17 @@ struct Low {
   }
 };
 
-struct High : AnyTangent<double> {
+struct High : AnySize<Tangent, double> {
   static constexpr const char* name = "dTan_HA";
   static constexpr int block = 2;
   static constexpr Environment environment = {.x87 = 0x300};
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_from(x, 128000.0);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     constexpr double part1 = 1.5707963267341256, part2 = 6.077100506303966e-11,
                      part3 = 2.0222662487959506e-21;  // of pi/2
     const V v = magnitude(x);
@@ -113,33 +106,39 @@ struct High : AnyTangent<double> {
       set_lane(r, lane, static_cast<double>(odd ? q / p : p / q));
     }
     r = flip_sign(r, (n.integer << 63) ^ bits(x));
-    return magnitude_from(x, 128000.0);
   }
 };
 
 // ---- Floats ----
 
-struct FloatFast : AnyTangent<float> {
+struct FloatFast : AnySize<Tangent, float> {
   static constexpr const char* name = "sTan_LA";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.636619747f);
     const V t = ((v - n.value * 1.5703125f) - n.value * 4.83751297e-4f) - n.value * 7.54979013e-8f;
     const V z = t * t;
     const V p = (-0.0958017707f * z + 1.0f) * t;
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
-    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
   }
 };
 
-struct FloatLow : AnyTangent<float> {
+struct FloatLow : AnySize<Tangent, float> {
   static constexpr const char* name = "sTan_LA";
   static constexpr int block = 4;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 10000.0f);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.636619747f);
     V t = v;
@@ -148,16 +147,19 @@ struct FloatLow : AnyTangent<float> {
     const V z = t * t;
     const V p = (-0.0958017707f * z) * t + t;
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
-    return magnitude_above(x, 10000.0f);
   }
 };
 
-struct FloatHigh : AnyTangent<float> {
+struct FloatHigh : AnySize<Tangent, float> {
   static constexpr const char* name = "sTan_HA";
   static constexpr int block = 4;
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return magnitude_above(x, 10000.0f);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.636619747f);
     r = in_double(
@@ -170,7 +172,6 @@ struct FloatHigh : AnyTangent<float> {
         },
         n.value, v, whole_number<V>(n.integer & 1));
     r = flip_sign(r, (n.integer << 31) ^ bits(x));
-    return magnitude_above(x, 10000.0f);
   }
 };
 
