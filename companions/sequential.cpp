@@ -2,6 +2,7 @@
 // systems without pivoting. BLAS itself is found through this library in the core library.
 #include <cstdint>
 
+#include "numeric/loops.h"
 #include "ozr_types.h"
 
 using Text = const char*;
@@ -30,6 +31,8 @@ void multiply_packed(Text side, Text uplo, Text transa, Text diag, int64_t m, in
       T value = unit ? factor : factor * column[j];
       if (transposed)
         for (int64_t i = first; i < end; ++i) value += alpha * x[i * stride] * column[i];
+      else if (stride == 1 && end - first >= 16)  // shorter ones are faster in single steps
+        ozr::add_multiple(end - first, factor, column + first, x + first);
       else
         for (int64_t i = first; i < end; ++i) x[i * stride] += factor * column[i];
       x[j * stride] = value;

@@ -1,7 +1,7 @@
 // The registry of basic generators.
 #include <atomic>
 
-#include "ozr_random.h"
+#include "random/streams/registry.h"
 
 #define OZR_GENERATOR(NAME, SIZE, SEEDS, ZERO, WORD, BITS)                        \
   {                                                                               \
@@ -30,7 +30,6 @@ rsgBrngProperties __RegBrngs[512];
 namespace ozr {
 namespace {
 
-constexpr int32_t first_new_id = 0x100000;
 constexpr int32_t wichmann_hill_row = 4, mt2203_row = 8;
 constexpr int32_t wichmann_hill_members = 273, mt2203_members = 6024;
 constexpr int32_t small_ids = wichmann_hill_row + wichmann_hill_members + 2;

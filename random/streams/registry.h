@@ -12,8 +12,12 @@ enum AbstractId : int32_t {
   abstract_floats = 0xC00000
 };
 
+/// Ids from here on have their row in the upper bits.
+inline constexpr int32_t first_new_id = 0x100000;
+
 /// The registry's record of an existing stream's generator.
 inline const rsgBrngProperties& generator_of(const rsgStreamState* stream) {
+  if (stream->brngId >= first_new_id) return __RegBrngsNew[(stream->brngId >> 20) - 1];
   int32_t row, member;
   const rsgBrngProperties* table = __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
   return table[row];

@@ -53,13 +53,10 @@ int32_t move_by_powers(int32_t method, int32_t n, const uint32_t* params, Word& 
 
 // ---- Numbers ----
 
-/// A generator's next n words.
-using NextWords = void(rsgStreamState* stream, int32_t n, uint32_t* r);
-
-/// n numbers, piece by piece: convert(count, words, r) makes them from words.
-template <class Real, class Convert>
-int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, NextWords* next,
-                           Convert convert) {
+/// n numbers, piece by piece: next(stream, count, words) makes the generator's next words, and
+/// convert(count, words, r) makes numbers from them.
+template <auto next, class Real, class Convert>
+int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, Convert convert) {
   constexpr int32_t piece = 1024;
   uint32_t words[2 * piece];
   // A generator's block is left differently by requests that are longer than it. So the last piece
@@ -74,15 +71,15 @@ int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, NextWords
 
 /// n numbers between a and b. Each is w * s + a, where s is (b - a) * unit; words with a sign are
 /// added to the middle of the interval.
-template <WordAs meaning = WordAs::natural, class Real>
-int32_t scaled_numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b, double unit,
-                       NextWords* next) {
+template <auto next, WordAs meaning = WordAs::natural, class Real>
+int32_t scaled_numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b,
+                       double unit) {
   const double scale = (b - a) * unit;
   const double origin = meaning == WordAs::natural ? a : (a + b) * 0.5;
   const auto convert = [=](int32_t count, const uint32_t* words, Real* to) {
     scale_words<meaning>(count, words, to, scale, origin);
   };
-  return numbers_from_words(stream, n, r, next, convert);
+  return numbers_from_words<next>(stream, n, r, convert);
 }
 
 // ---- Blocks ----

@@ -85,10 +85,10 @@ int32_t __rsgiBRngMCG31M1(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMCG31M1(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_modulus, ozr::next);
+  return ozr::scaled_numbers<ozr::next>(stream, n, r, a, b, ozr::one_over_modulus);
 }
 int32_t __rsgsBRngMCG31M1(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_modulus, ozr::next);
+  return ozr::scaled_numbers<ozr::next>(stream, n, r, a, b, ozr::one_over_modulus);
 }
 
 uint32_t __rsgiPowMod2P31M1(uint32_t g, uint64_t e) {

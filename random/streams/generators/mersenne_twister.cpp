@@ -143,10 +143,10 @@ int32_t __rsgiBRngMT19937(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMT19937(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::scaled_numbers<WordAs::natural>(stream, n, r, a, b, 0x1p-32, ozr::next<MT19937State>);
+  return ozr::scaled_numbers<ozr::next<MT19937State>, WordAs::natural>(stream, n, r, a, b, 0x1p-32);
 }
 int32_t __rsgsBRngMT19937(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::scaled_numbers<WordAs::centred>(stream, n, r, a, b, 0x1p-32, ozr::next<MT19937State>);
+  return ozr::scaled_numbers<ozr::next<MT19937State>, WordAs::centred>(stream, n, r, a, b, 0x1p-32);
 }
 
 int32_t __rsgBRngMT2203InitStream(int32_t method, rsgStreamState* stream, int32_t n,
@@ -163,8 +163,8 @@ int32_t __rsgiBRngMT2203(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMT2203(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::scaled_numbers<WordAs::centred>(stream, n, r, a, b, 0x1p-32, ozr::next<MT2203State>);
+  return ozr::scaled_numbers<ozr::next<MT2203State>, WordAs::centred>(stream, n, r, a, b, 0x1p-32);
 }
 int32_t __rsgsBRngMT2203(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::scaled_numbers<WordAs::centred>(stream, n, r, a, b, 0x1p-32, ozr::next<MT2203State>);
+  return ozr::scaled_numbers<ozr::next<MT2203State>, WordAs::centred>(stream, n, r, a, b, 0x1p-32);
 }

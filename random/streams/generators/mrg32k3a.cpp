@@ -202,10 +202,10 @@ int32_t __rsgiBRngMRG32K3A(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngMRG32K3A(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_m1, ozr::next);
+  return ozr::scaled_numbers<ozr::next>(stream, n, r, a, b, ozr::one_over_m1);
 }
 int32_t __rsgsBRngMRG32K3A(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::scaled_numbers(stream, n, r, a, b, ozr::one_over_m1, ozr::next);
+  return ozr::scaled_numbers<ozr::next>(stream, n, r, a, b, ozr::one_over_m1);
 }
 
 void __rsgiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e) {

@@ -78,8 +78,8 @@ int32_t __rsgiBRngR250(rsgStreamState* stream, int32_t n, uint32_t* r) {
   return 0;
 }
 int32_t __rsgdBRngR250(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
-  return ozr::scaled_numbers(stream, n, r, a, b, 0x1p-32, ozr::next);
+  return ozr::scaled_numbers<ozr::next>(stream, n, r, a, b, 0x1p-32);
 }
 int32_t __rsgsBRngR250(rsgStreamState* stream, int32_t n, float* r, float a, float b) {
-  return ozr::scaled_numbers(stream, n, r, a, b, 0x1p-32, ozr::next);
+  return ozr::scaled_numbers<ozr::next>(stream, n, r, a, b, 0x1p-32);
 }

@@ -160,8 +160,8 @@ int32_t __rsgiBRngSFMT19937(rsgStreamState* stream, int32_t n, uint32_t* r) {
 
 int32_t __rsgdBRngSFMT19937(rsgStreamState* stream, int32_t n, double* r, double a, double b) {
   return ozr::reals(stream, n, r, [=](int32_t count, double* to) {
-    return ozr::scaled_numbers<ozr::WordAs::signed_number>(stream, count, to, a, b, 0x1p-32,
-                                                           ozr::next_for_reals);
+    return ozr::scaled_numbers<ozr::next_for_reals, ozr::WordAs::signed_number>(stream, count, to,
+                                                                                a, b, 0x1p-32);
   });
 }
 
@@ -180,6 +180,6 @@ int32_t __rsgsBRngSFMT19937(rsgStreamState* stream, int32_t n, float* r, float a
       ozr::store(static_cast<float>(static_cast<int32_t>(words[i])) * scale + middle, to + i);
   };
   return ozr::reals(stream, n, r, [=](int32_t count, float* to) {
-    return ozr::numbers_from_words(stream, count, to, ozr::next_for_reals, convert);
+    return ozr::numbers_from_words<ozr::next_for_reals>(stream, count, to, convert);
   });
 }
