@@ -36,15 +36,13 @@ struct OnePlus {
 /// With cut_places, the sum gives up so many of its last bits to the rest, unless |x| < full_below.
 template <int cut_places = 0, double full_below = 0.0, class V>
 OnePlus<V> one_plus(V x) {
-  const V one = all_lanes<V>(1);
-  const auto above_one = x > one;
-  const V larger = select(above_one, x, one), smaller = select(above_one, one, x);
-  V w = larger + smaller;
+  const V one = all_lanes<V>(1), large = larger(x, one), small = smaller(one, x);
+  V w = large + small;
   if constexpr (cut_places > 0) {
     const V cut = from_bits<V>(bits(w) & ~((BitsOf<RealOf<V>>{1} << cut_places) - 1));
     w = select(magnitude_from(x, RealOf<V>(full_below)), cut, w);
   }
-  return {w, (larger - w) + smaller};
+  return {w, (large - w) + small};
 }
 
 /// Lanes with x <= -1 or x >= limit, and NaNs.
