@@ -113,13 +113,18 @@ void raise_exception(int32_t status) {
   }
 }
 
+/// Whether a callback is to be called.
+bool has_callback(const efnThreadState& state) {
+  return (state.mode & 0xF000) != 0 && state.callback != nullptr;
+}
+
 /// What the mode word asks for; false when a callback has ended the report. The word is read afresh
 /// at every step, since the callback may change it.
 bool act(efnErrorContext& context, const char* name) {
-  efnErrorCallBack* callback = efn_GetThreadState().callback;
-  if ((_efnGetMode() & 0xF000) != 0 && callback != nullptr) {
+  const efnThreadState& state = efn_GetThreadState();
+  if (has_callback(state)) {
     const WithTraps traps;
-    if (callback(&context) != 0) return false;
+    if (state.callback(&context) != 0) return false;
   }
   if (_efnGetMode() & EFN_ERRMODE_ERRNO) errno = row_of(context.status).error_number;
   if (_efnGetMode() & EFN_ERRMODE_STDERR) print_error(context, name);
@@ -134,7 +139,14 @@ void report_error(int32_t status, int32_t i, const In* a, const In* b, Out* r1, 
                   const char* name) {
   efnThreadState& state = efn_GetThreadState();
   state.status = status;
-  if ((_efnGetMode() & 0xFF00) == EFN_ERRMODE_IGNORE) return;
+  const uint32_t mode = _efnGetMode();
+  if ((mode & 0xFF00) == EFN_ERRMODE_IGNORE) return;
+  if (!has_callback(state) && (mode & EFN_ERRMODE_STDERR) == 0) {
+    // As in the mode that threads begin with. Nobody looks at the element.
+    if (mode & EFN_ERRMODE_ERRNO) errno = row_of(status).error_number;
+    if (mode & EFN_ERRMODE_EXCEPT) raise_exception(status);
+    return;
+  }
 
   efnErrorContext context{};
   context.status = status;
