@@ -140,6 +140,14 @@ int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Inner p, Inner q) {
   return reject(stream, n, r, test);
 }
 
+/// What remains of the distribution when a shape is a NaN.
+int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a, double b) {
+  return _rsgdRngUniform(method, stream, n, r, a, b);
+}
+int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, float* r, float a, float b) {
+  return _rsgsRngUniform(method, stream, n, r, a, b);
+}
+
 template <class Real>
 int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p, Real q, Real a,
              Real beta) {
@@ -163,7 +171,7 @@ int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p,
   } else if (q == 1) {
     status = power(stream, n, r, p);
   } else {
-    return uniform(method, stream, n, r, a, end);  // a shape is a NaN
+    return uniform(method, stream, n, r, a, end);
   }
   if (status < 0) return status;
   if (reflected) transform(n, r, r, [](auto x) { return 1 - x; });

@@ -173,6 +173,7 @@ int32_t by_rejection(const BinomialHat& h, rsgStreamState* stream, int32_t n, in
                      int32_t N) {
   const auto part_of = [&](float u) { return (u > h.share1) + (u > h.share2) + (u > h.share3); };
   const BinomialTest accepts(h, N);
+  const SubnormalGuard guard;
   const auto test = [&](int part, Candidates<float, int32_t>& c) {
     place_candidates(h, part, c);
     for (int32_t i = 0; i < c.count; ++i) {

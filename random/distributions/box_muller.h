@@ -28,6 +28,7 @@ void compute_radii(int32_t n, const Real* u, Real* r) {
 template <class Real>
 void normal_pairs(int32_t n, const Real* pairs, Real* r) {
   using Math = VectorMath<Real>;
+  if (n < 1) return;
   Real u[block_size / 2], radius[block_size / 2], sine[block_size / 2], cosine[block_size / 2];
   split_pairs(n, pairs, u, cosine);
   transform(n, cosine, cosine, [](auto x) { return x * two_pi<Real>; });

@@ -24,20 +24,12 @@ inline constexpr int32_t block_size = 1024;
 
 // ---- Uniform numbers ----
 
-inline int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a,
-                       double b) {
-  return _rsgdRngUniform(method, stream, n, r, a, b);
+/// The stream's next n uniform numbers from a on and below b. Rounding can deliver b itself.
+inline int32_t draw(rsgStreamState* stream, int32_t n, double* r, double a = 0, double b = 1) {
+  return generator_of(stream).dEntry(stream, n, r, a, b);
 }
-inline int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, float* r, float a,
-                       float b) {
-  return _rsgsRngUniform(method, stream, n, r, a, b);
-}
-
-/// The stream's next n uniform numbers, for a generator's own use.
-template <class Real>
-inline int32_t draw(rsgStreamState* stream, int32_t n, Real* r, std::type_identity_t<Real> a = 0,
-                    std::type_identity_t<Real> b = 1) {
-  return uniform(0, stream, n, r, a, b);
+inline int32_t draw(rsgStreamState* stream, int32_t n, float* r, float a = 0, float b = 1) {
+  return generator_of(stream).sEntry(stream, n, r, a, b);
 }
 
 // ---- Vector math ----
@@ -46,7 +38,7 @@ inline int32_t draw(rsgStreamState* stream, int32_t n, Real* r, std::type_identi
 /// once through the accurate ones:
 ///
 ///   using Math = VectorMath<Real>;
-///   Math::block(Math::ln, n, u, y);
+///   Math::block(Math::ln, n, u, y);          under an ErrorGuard, or a SubnormalGuard
 ///   const Real y = accurate(Math::ln, u);
 template <class Real>
 struct VectorMath;
@@ -68,7 +60,7 @@ struct VectorMath;
                                                                       \
     template <class Kernel, class... Arguments>                       \
     static void block(Kernel (&table)[3], Arguments... arguments) {   \
-      call(table[FAST], arguments...);                                \
+      table[FAST](arguments...);                                      \
     }                                                                 \
   };
 OZR_DISTRIBUTION_MATH(d, double, ep_slot)
@@ -122,9 +114,12 @@ int32_t replace_inverse_error_function(efnErrorContext* error);
 class ErrorGuard {
  public:
   explicit ErrorGuard(efnErrorCallBack* callback)
-      : mode_(_efnSetMode(EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF)),
+      : mode_(_efnGetMode()),
         state_(efn_GetThreadState()),
-        callback_(std::exchange(state_.callback, callback)) {}
+        callback_(std::exchange(state_.callback, callback)) {
+    constexpr uint32_t fields = 0xFF00 | EFN_FLUSH_MASK;  // errors and subnormal numbers
+    state_.mode = (mode_ & ~fields) | EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF;
+  }
   ~ErrorGuard() {
     state_.callback = callback_;
     state_.mode = (mode_ & EFN_FLUSH_MASK) != 0 ? mode_ : mode_ | EFN_FLUSH_OFF;

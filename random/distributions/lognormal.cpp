@@ -13,7 +13,7 @@ int32_t lognormal(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Re
   const int32_t status =
       draw_gaussian(method == 0 ? both_of_pair : inversion, stream, n, r, a, sigma);
   if (status < 0) return status;
-  // Without a guard: an overflow is the caller's to hear of.
+  const SubnormalGuard guard;  // no ErrorGuard: an overflow is the caller's to hear of
   Math::block(Math::exp, n, r, r);
   transform(n, r, r, [=](auto x) { return at_least(b, x * beta + b); });
   return status;

@@ -139,6 +139,7 @@ int32_t _rsgiRngPoissonV(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
   float share[block_size];
   int32_t waiting = 0;
   const auto finish = [&] {
+    const SubnormalGuard guard;
     Math::block(Math::erf, waiting, share, share);
     for (int32_t i = 0; i < waiting; ++i)
       r[place[i]] = small_number(lambda[place[i]], std::fabs(share[i]));

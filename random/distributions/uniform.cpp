@@ -7,8 +7,9 @@ namespace {
 template <class Real, class Entry>
 int32_t draw_uniform(int32_t method, Entry* entry, rsgStreamState* stream, int32_t n, Real* r,
                      Real a, Real b) {
+  if ((method & RSG_METHOD_CLAMP) == 0) return entry(stream, n, r, a, b);
   const int32_t status = entry(stream, n, r, a, b);
-  if (status < 0 || (method & RSG_METHOD_CLAMP) == 0) return status;
+  if (status < 0) return status;
   transform(n, r, r, [=](auto x) { return at_most(b, at_least(a, x)); });
   return status;
 }

@@ -56,7 +56,8 @@ int32_t move_by_powers(int32_t method, int32_t n, const uint32_t* params, Word& 
 /// n numbers, piece by piece: next(stream, count, words) makes the generator's next words, and
 /// convert(count, words, r) makes numbers from them.
 template <auto next, class Real, class Convert>
-int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, Convert convert) {
+[[gnu::noinline]] int32_t numbers_by_pieces(rsgStreamState* stream, int32_t n, Real* r,
+                                            Convert convert) {
   constexpr int32_t piece = 1024;
   uint32_t words[2 * piece];
   // A generator's block is left differently by requests that are longer than it. So the last piece
@@ -66,6 +67,17 @@ int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, Convert c
     next(stream, count, words);
     convert(count, words, r);
   }
+  return 0;
+}
+
+/// The same. Many programs ask for one number at a time: then hardly more than the generator's own
+/// step is left.
+template <auto next, class Real, class Convert>
+int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, Convert convert) {
+  if (n != 1) return numbers_by_pieces<next>(stream, n, r, convert);
+  uint32_t word;
+  next(stream, 1, &word);
+  convert(1, &word, r);
   return 0;
 }
 
@@ -87,7 +99,7 @@ int32_t scaled_numbers(rsgStreamState* stream, int32_t n, Real* r, double a, dou
 /// x[i] = f(at) for the indices from first to last - 1, where at(p) is p[i]: four at once as long
 /// as there are so many. What f reads must not change within four indices.
 template <class F>
-void renew_words(uint32_t* x, int32_t first, int32_t last, F f) {
+[[gnu::always_inline]] inline void renew_words(uint32_t* x, int32_t first, int32_t last, F f) {
   const auto renew = [=]<class Word>(int32_t i, Word) {
     const Word word = f([i](const uint32_t* p) {
       Word w;
@@ -115,8 +127,8 @@ void rotate(Element (&block)[size], int32_t count) {
 /// that follow the block in place of its first ones. A request for more than a block leaves the
 /// last elements that it took.
 template <class Element, int size, class Renew, class Take>
-void take_from_blocks(Element (&block)[size], int32_t& position, int32_t n, Renew renew,
-                      Take take) {
+[[gnu::always_inline]] inline void take_from_blocks(Element (&block)[size], int32_t& position,
+                                                    int32_t n, Renew renew, Take take) {
   const bool is_long = n > size;
   while (n > 0) {
     if (position == size && is_long && n < size) {

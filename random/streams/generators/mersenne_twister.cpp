@@ -45,7 +45,7 @@ static_assert(sizeof(MT2203State) == 312);
 
 /// Replaces the first words of the block by their successors.
 template <class State>
-void renew(State& state, int32_t count) {
+[[gnu::noinline]] void renew(State& state, int32_t count) {
   constexpr int32_t size = State::size, middle = State::middle;
   uint32_t* const x = state.x;
   const uint32_t matrix = state.matrix;
@@ -62,7 +62,7 @@ void renew(State& state, int32_t count) {
 }
 
 template <class State>
-void next(rsgStreamState* stream, int32_t n, uint32_t* r) {
+[[gnu::always_inline]] inline void next(rsgStreamState* stream, int32_t n, uint32_t* r) {
   auto& state = *reinterpret_cast<State*>(stream);
   const uint32_t b = state.b, c = state.c;
   const auto temper = [&](const uint32_t* words, int32_t count) {
