@@ -4,8 +4,8 @@
 // covariance is C / D for C = sum w (x - m)(x - m)^T and D = W - W2 / W. The pooled covariance
 // divides the sum of all C by the sum of all D. Every group is an item of parallel work.
 //
-// C is taken about the first observation s of the group, so that a mean far from 0 costs no digits:
-//   C = sum w (x - s)(x - s)^T - e e^T / W  with  e = sum w (x - s).
+// C is taken about the mean as it comes out rounded, m', so that a mean far from 0 costs no digits:
+//   C = sum w (x - m')(x - m')^T - e e^T / W  with  e = sum w (x - m').
 // All sums are doubles: those of floats would stop to grow at 2^24 observations.
 #include <algorithm>
 #include <cmath>
@@ -41,7 +41,8 @@ struct Grouping {
   bool wants_groups, wants_pooled;
   Scratch<double> memory;  // for each thread the sums of its group and three vectors
   GroupSums pooled;
-  double* pooled_errors;  // of all its sums
+  double* pooled_errors;    // of all its sums
+  Scratch<int64_t> places;  // of the requested groups among the results
 
   static int64_t size_per_thread(int64_t p) { return GroupSums::size(p) + 3 * p; }
   GroupSums sums_of(int64_t thread) const {
@@ -54,36 +55,37 @@ struct Grouping {
 /// first that is not 0.
 constexpr int64_t most_observations_to_count_all = 200000;
 
+/// The sums over a group, in two passes: the mean, then the products about it.
 template <class T>
 static void gather(const Grouping<T>& grouping, int64_t group, const GroupSums& sums) {
   const Observations<T>& data = grouping.data;
-  const int64_t p = data.variables;
+  const int64_t p = data.variables, n = grouping.n;
   std::fill_n(sums.all, grouping.size_per_thread(p), 0.0);
-  double *const s = sums.all + GroupSums::size(p), *const distance = s + p, *const e = distance + p;
-  bool begun = false;
-  double W2 = 0;
-  const auto each = [&](auto use) {
-    begun = false;
-    for (int64_t i = 0; i < grouping.n; ++i) {
-      if (integer_at(grouping.task, grouping.task.group_indices, i) != group) continue;
-      const double w = data.weights == nullptr ? 1 : data.weights[i];
-      if (!begun && (grouping.n > most_observations_to_count_all ? !(w > 0) : w == 0)) continue;
-      begun = true;
-      use(i, w);
-    }
+  double *const m = sums.all + GroupSums::size(p), *const distance = m + p, *const e = distance + p;
+  const auto belongs = [&](int64_t i) {
+    return integer_at(grouping.task, grouping.task.group_indices, i) == group;
   };
-  each([&](int64_t i, double w) {
+  const auto weight = [&](int64_t i) { return data.weights == nullptr ? 1.0 : data.weights[i]; };
+  const bool only_above_0 = n > most_observations_to_count_all;
+  int64_t first = 0;
+  while (first < n && !(belongs(first) && (only_above_0 ? weight(first) > 0 : weight(first) != 0)))
+    ++first;
+
+  double &W = sums.weight(), W2 = 0;
+  for (int64_t i = first; i < n; ++i) {
+    if (!belongs(i)) continue;
+    const double w = weight(i);
     for (int64_t a = 0; a < p; ++a) sums.sum()[a] += *data.at(a, i) * w;
-    sums.weight() += w, W2 += w * w;
-  });
-  for (int64_t a = 0; a < p; ++a) s[a] = sums.sum()[a] / sums.weight();
-  each([&](int64_t i, double w) {
-    for (int64_t a = 0; a < p; ++a) distance[a] = *data.at(a, i) - s[a];
-    add_multiple(p, w, distance, e);
+    W += w, W2 += w * w;
+  }
+  for (int64_t a = 0; a < p; ++a) m[a] = sums.sum()[a] / W;
+  for (int64_t i = first; i < n; ++i) {
+    if (!belongs(i)) continue;
+    for (int64_t a = 0; a < p; ++a) distance[a] = *data.at(a, i) - m[a];
+    add_multiple(p, weight(i), distance, e);
     for (int64_t a = 0; a < p; ++a)
-      add_multiple(a + 1, distance[a] * w, distance, sums.products() + a * p);
-  });
-  const double W = sums.weight();
+      add_multiple(a + 1, distance[a] * weight(i), distance, sums.products() + a * p);
+  }
   for (int64_t a = 0; a < p; ++a) add_multiple(a + 1, -e[a] / W, e, sums.products() + a * p);
   sums.divisor() = W - W2 / W;
 }
@@ -135,8 +137,7 @@ static void treat_group(int64_t group, int64_t thread, int64_t count, void* shar
   gather(grouping, group, sums);
 
   if (grouping.wants_groups && flag_at(task, task.requested_groups, group)) {
-    int64_t place = 0;
-    for (int64_t g = 0; g < group; ++g) place += flag_at(task, task.requested_groups, g);
+    const int64_t place = grouping.places[group];
     const int64_t storage = integer_at(task, task.group_cov_storage);
     const bool full = SymmetricMatrix<T>{nullptr, p, storage}.is_full();
     write_estimates(task, p, sums, static_cast<T*>(task.group_means) + place * p,
@@ -147,16 +148,16 @@ static void treat_group(int64_t group, int64_t thread, int64_t count, void* shar
     grouping.threader.run_exclusively(group, thread, count, shared, pool<T>);
 }
 
-/// Groups without observations cost a pass each. More of them than this beyond the number of
-/// observations come from a wrong array.
-constexpr int64_t most_empty_groups = 1000000;
+/// Every group costs a pass over the observations, also one that has none. Where these are more
+/// steps than could ever be awaited, the numbers come from a wrong array.
+constexpr double most_steps = 1e12;
 
 /// The number of groups; the status is an error when a group or a request makes no sense.
 static int32_t count_groups(const rsgSSTask& task, int64_t n, int64_t& groups) {
   groups = 1;
   for (int64_t i = 0; i < n; ++i) {
     const int64_t group = integer_at(task, task.group_indices, i);
-    if (group < 0 || group - n > most_empty_groups) return RSG_SS_BAD_GROUP;
+    if (group < 0 || static_cast<double>(group) * n > most_steps) return RSG_SS_BAD_GROUP;
     groups = std::max(groups, group + 1);
   }
   for (int64_t g = 0; g < groups && task.requested_groups != nullptr; ++g) {
@@ -198,6 +199,11 @@ static int32_t group_covariance(const rsgSSTask& task, rsgSSEstimateMask estimat
   const int64_t threads = p <= 10 ? 1 : offered_threads(*threader);
   if (!grouping.memory.allocate(threads * grouping.size_per_thread(p) + 2 * size))
     return RSG_SS_NO_MEMORY;
+  if (wants_groups) {
+    if (!grouping.places.allocate(groups)) return RSG_SS_NO_MEMORY;
+    for (int64_t g = 0, place = 0; g < groups; ++g)
+      grouping.places[g] = flag_at(task, task.requested_groups, g) ? place++ : place;
+  }
   const GroupSums pooled = grouping.pooled = grouping.sums_of(threads);
   double* const errors = grouping.pooled_errors = pooled.all + size;
   std::fill_n(pooled.all, 2 * size, 0.0);

@@ -247,7 +247,10 @@ static int32_t read_call(const rsgSSTask& task, rsgSSMethod method, Observations
   if ((method & RSG_SS_IMPUTE) == 0) return RSG_SS_BAD_METHOD;
 
   status = read_observations(task, data, n);
-  if (status != RSG_SS_OK) return status;
+  if (status == RSG_SS_NO_OBSERVATIONS)
+    n = 0;  // of which none is missing: the count that is given tells what is wrong
+  else if (status != RSG_SS_OK)
+    return status;
   const int64_t record = p * (p + 3) / 2;
   call.first_iterations = count_parameter(parameters[0], 1, 50);
   call.iterations = count_parameter(parameters[1], 1, 30);

@@ -22,9 +22,11 @@ struct SubStream {
   char* summaries;
 };
 
-/// What a task keeps from call to call. Counts and accuracy stay those of the first call.
+/// What a task keeps from call to call. Counts, accuracy and precision stay those of the first
+/// call.
 struct StreamState {
   int64_t variables, active;
+  int64_t element_size;
   double accuracy;
   int64_t sub_stream_count;
   SubStream sub_streams[60];  // enough for all observations that can be counted
@@ -133,30 +135,34 @@ static void estimate(const StreamState& state, const T* orders, int64_t order_co
   }
 }
 
-static int32_t begin_stream(rsgSSTask& task, int64_t p, double accuracy) {
-  const int64_t bytes = int64_t{sizeof(StreamState)} + p * int64_t{sizeof(int64_t)};
-  const auto state = static_cast<StreamState*>(allocate_bytes(bytes));
+static void free_state(rsgSSTask* task) {
+  if (task == nullptr || task->stream_state == nullptr) return;
+  const auto state = static_cast<StreamState*>(task->stream_state);
+  for (int64_t k = 0; k < state->sub_stream_count; ++k) release(state->sub_streams[k].summaries);
+  release(state->places);
+  release(state);
+  task->stream_state = nullptr;
+}
+
+template <class T>
+static int32_t begin_stream(rsgSSTask& task, int64_t p, T accuracy) {
+  const auto state = allocate<StreamState>();
   if (state == nullptr) return RSG_SS_NO_MEMORY;
-  *state = {p, 0, accuracy};
-  state->places = reinterpret_cast<int64_t*>(state + 1);
-  for (int64_t v = 0; v < p; ++v) state->places[v] = is_included(task, v) ? state->active++ : -1;
+  *state = {p, 0, sizeof(T), accuracy};
+  state->places = allocate<int64_t>(p);
   task.stream_state = state;
+  if (state->places == nullptr) return free_state(&task), RSG_SS_NO_MEMORY;
+  for (int64_t v = 0; v < p; ++v) state->places[v] = is_included(task, v) ? state->active++ : -1;
   // A caller who has freed the state and streams again has a callback already.
   if (task.cleanup_count == 0) task.cleanup = __rsgSQuantilesFreeBuffers, task.cleanup_count = 1;
   return RSG_SS_OK;
 }
 
-static void free_state(rsgSSTask* task) {
-  if (task == nullptr || task->stream_state == nullptr) return;
-  const auto state = static_cast<StreamState*>(task->stream_state);
-  for (int64_t k = 0; k < state->sub_stream_count; ++k) release(state->sub_streams[k].summaries);
-  release(state);
-  task->stream_state = nullptr;
-}
-
 /// A later call may leave more variables out, but switch none on that was left out.
-static int32_t check_variables(const rsgSSTask& task, int64_t p) {
+template <class T>
+static int32_t check_state(const rsgSSTask& task, int64_t p) {
   const StreamState& state = *static_cast<StreamState*>(task.stream_state);
+  if (state.element_size != sizeof(T)) return RSG_SS_BAD_STREAM_ACCURACY;
   if (state.variables != p) return RSG_SS_NO_VARIABLES;
   if (task.include == nullptr) return RSG_SS_OK;
   for (int64_t v = 0; v < p; ++v)
@@ -205,7 +211,7 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
   if (status != RSG_SS_OK) return status;
 
   status = task.stream_state == nullptr ? begin_stream(task, p, request.accuracy)
-                                        : check_variables(task, p);
+                                        : check_state<T>(task, p);
   if (status != RSG_SS_OK) return status;
   StreamState& state = *static_cast<StreamState*>(task.stream_state);
   if (state.active == 0) return RSG_SS_OK;

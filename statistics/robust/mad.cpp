@@ -30,38 +30,53 @@ static T mean_of(const Observations<T>& data, int64_t n, int64_t v, Value value)
 }
 
 template <class T>
+static int32_t median_deviations(const rsgSSTask& task, const Observations<T>& data, int64_t n,
+                                 const ThreaderTable& threader) {
+  const int64_t p = data.variables, threads = std::min(offered_threads(threader), p);
+  const Scratch<T> work(threads * n);
+  if (!work) return RSG_SS_NO_MEMORY;
+  const auto medians = static_cast<T*>(task.median_abs_deviation);
+  each_item(threader, p, threads, [&](int64_t v, int64_t thread) {
+    if (is_included(task, v)) medians[v] = median_deviation(data, n, v, work.get() + thread * n);
+  });
+  return RSG_SS_OK;
+}
+
+/// The centres are given, or the means, for which null stands.
+template <class T>
+static void mean_deviations(const rsgSSTask& task, const Observations<T>& data, int64_t n,
+                            const T* centres, const ThreaderTable& threader) {
+  const int64_t p = data.variables, threads = std::min(offered_threads(threader), p);
+  const auto means = static_cast<T*>(task.mean_abs_deviation);
+  each_item(threader, p, threads, [&](int64_t v, int64_t) {
+    if (!is_included(task, v)) return;
+    const T centre =
+        centres != nullptr ? centres[v] : mean_of(data, n, v, [](double x) { return x; });
+    means[v] = mean_of(data, n, v, [=](T x) { return std::fabs(x - centre); });
+  });
+}
+
+/// What is wrong with the request for medians doesn't keep the means from being computed.
+template <class T>
 static int32_t absolute_deviations(const rsgSSTask& task, rsgSSEstimateMask estimates,
                                    rsgSSMethod method, const ThreaderTable* threader) {
   Observations<T> data;
   int64_t n = 0;
-  if (const int32_t status = read_enough_observations(task, 1, RSG_SS_NO_X_STORAGE, data, n);
-      status != RSG_SS_OK)
-    return status;
-  const bool wants_median = (estimates & RSG_SS_MEDIAN_ABS_DEVIATION) != 0;
-  const bool wants_mean = (estimates & RSG_SS_MEAN_ABS_DEVIATION) != 0;
+  int32_t status = read_enough_observations(task, 1, RSG_SS_NO_X_STORAGE, data, n);
+  if (status != RSG_SS_OK) return status;
   const bool fast = (method & RSG_SS_FAST) != 0, known_mean = (method & RSG_SS_KNOWN_MEAN) != 0;
-  const auto medians = static_cast<T*>(task.median_abs_deviation);
-  const auto means = static_cast<T*>(task.mean_abs_deviation);
-  const auto centres = static_cast<const T*>(task.mean);
-  if (wants_median && medians == nullptr) return RSG_SS_NO_MEDIAN_ABS_DEVIATION;
-  if (wants_median && !fast) return RSG_SS_BAD_METHOD;
-  if (wants_mean && means == nullptr) return RSG_SS_NO_MEAN_ABS_DEVIATION;
-  if (wants_mean && !fast && !known_mean) return RSG_SS_BAD_METHOD;
-  if (wants_mean && known_mean && centres == nullptr) return RSG_SS_NO_MEAN;
-  if (!wants_median && !wants_mean) return RSG_SS_OK;
-
-  const int64_t p = data.variables, threads = std::min(offered_threads(*threader), p);
-  const Scratch<T> work(wants_median ? threads * n : 0);
-  if (!work) return RSG_SS_NO_MEMORY;
-  each_item(*threader, p, threads, [&](int64_t v, int64_t thread) {
-    if (!is_included(task, v)) return;
-    if (wants_median) medians[v] = median_deviation(data, n, v, work.get() + thread * n);
-    if (wants_mean) {
-      const T centre = known_mean ? centres[v] : mean_of(data, n, v, [](double x) { return x; });
-      means[v] = mean_of(data, n, v, [=](T x) { return std::fabs(x - centre); });
-    }
-  });
-  return RSG_SS_OK;
+  if ((estimates & RSG_SS_MEDIAN_ABS_DEVIATION) != 0) {
+    if (task.median_abs_deviation == nullptr) return RSG_SS_NO_MEDIAN_ABS_DEVIATION;
+    status = fast ? median_deviations(task, data, n, *threader) : RSG_SS_BAD_METHOD;
+  }
+  if ((estimates & RSG_SS_MEAN_ABS_DEVIATION) != 0) {
+    if (task.mean_abs_deviation == nullptr) return RSG_SS_NO_MEAN_ABS_DEVIATION;
+    if (!fast && !known_mean) return RSG_SS_BAD_METHOD;
+    if (known_mean && task.mean == nullptr) return RSG_SS_NO_MEAN;
+    mean_deviations(task, data, n, known_mean ? static_cast<const T*>(task.mean) : nullptr,
+                    *threader);
+  }
+  return status;
 }
 
 }  // namespace ozr

@@ -54,8 +54,10 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
   T *const distances = memory.get(), *const sorted = distances + n, *const weights = sorted + n;
   std::fill_n(weights, n, T{1});
 
-  bool settled = false;
-  for (int64_t i = 0; i < parameters.iterations && !settled; ++i) {
+  // An accuracy so small that its square is 0 leaves the initial estimate as it is.
+  const T accuracy = static_cast<T>(parameters.accuracy), least_change = accuracy * accuracy;
+  double change = 2.0 * least_change;
+  for (int64_t i = 0; i < parameters.iterations && change > least_change; ++i) {
     int32_t status = repair_and_invert(p, S);
     if (status != RSG_SS_OK) return status;
     pass.write(threader, {mean, S}, distances);
@@ -63,11 +65,12 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
     select_rank(Contiguous<T>{sorted}, n, middle - 1);
     const T scale = static_cast<T>(expected / sorted[middle - 1]);
 
-    double weight_sum = 0, square_sum = 0, difference = 0;
+    double weight_sum = 0, square_sum = 0;
+    change = 0;
     for (int64_t k = 0; k < n; ++k) {
       const T d = distances[k] * scale, weight = biweight(d);
       if (weight > 0) weight_sum += weight, square_sum += double{weight} * d * d;
-      difference += (double{weight} - weights[k]) * (weight - weights[k]);
+      change += (double{weight} - weights[k]) * (weight - weights[k]);
       weights[k] = weight;
     }
     if (!(weight_sum > 0)) return RSG_SS_FEW_INLIERS;
@@ -76,7 +79,6 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
     if (status != RSG_SS_OK) return status;
     const double factor = p * (sums[0] - double{sums[1]} / sums[0]) / square_sum;
     for (int64_t k = 0; k < p * p; ++k) S[k] = static_cast<T>(S[k] * factor);
-    settled = !(difference / (parameters.accuracy * parameters.accuracy) > 1);
   }
   return RSG_SS_OK;
 }

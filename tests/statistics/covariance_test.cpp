@@ -95,6 +95,33 @@ TYPED_TEST(CovarianceEstimates, GroupsAndWhatIsPooledOverThem) {
   expect_near(of_three.pooled_cov, {nan, nan, nan, nan}, this->tolerance);
 }
 
+TYPED_TEST(CovarianceEstimates, GroupsOfAnyNumberAndWithOutliersOfLittleWeight) {
+  using T = TypeParam;
+  const struct {
+    std::vector<T> x, weights;
+    std::vector<int64_t> group;
+    std::vector<T> means, covs;
+  } cases[] = {{{1, 3, 5, 9}, {}, {0, 0, 1100000, 1100000}, {2, 7}, {2, 8}},
+               {{T(1e9), 0, 1, 0, 1},
+                {T(1e-20), 1, 1, 1, 1},
+                {0, 0, 0, 0, 0},
+                {T(.5)},
+                {T(1.01 - 1e-11) / 3}}};
+  for (const auto& test : cases) {
+    const auto n = static_cast<int64_t>(test.x.size()), last = test.group.back();
+    Data<T> data(1, n, RSG_SS_BY_VARIABLE, test.x, test.weights);
+    std::vector<int64_t> requested(last + 1);
+    requested.front() = requested.back() = 1;
+    data.task.group_indices = test.group.data(), data.task.requested_groups = requested.data();
+    GroupResults<T> results(data.task, 1, test.means.size());
+    ASSERT_EQ(Statistics<T>::group_covariance(&data.task, RSG_SS_GROUP_COVS, RSG_SS_ONE_PASS,
+                                              &test::serial_threader),
+              RSG_SS_OK);
+    expect_near(results.means, test.means, this->tolerance);
+    expect_near(results.covs, test.covs, this->tolerance);
+  }
+}
+
 TYPED_TEST(CovarianceEstimates, PackedGroupCovariancesCloseTheGapsOfVariables) {
   using T = TypeParam;
   Data<T> data(4, 30, RSG_SS_BY_VARIABLE, normal_numbers<T>(120));
@@ -222,6 +249,21 @@ TYPED_TEST(CovarianceEstimates, PartialCovarianceFromEveryStorage) {
         expect_near(partial_cor, stored(R, 2, to), this->tolerance);
       }
     }
+  }
+}
+
+TEST(PartialCovariance, OfNearlyEqualVariablesIsNotNegative) {
+  // All have the variance 1 in common, and s^2 of their own.
+  const int64_t p = 4, full = RSG_SS_FULL, index[] = {1, -1, -1, -1};
+  for (const double square : {1e-10, 1e-13, 1e-14}) {
+    std::vector<double> cov(p * p, 1);
+    for (int64_t v = 0; v < p; ++v) cov[v * (p + 1)] += square;
+    double result = 77;
+    rsgSSTask task{.wide_integers = 1, .variables = &p};
+    task.cov = cov.data(), task.partial_cov = &result, task.partial_indices = index;
+    task.cov_storage = task.partial_cov_storage = &full;
+    ASSERT_EQ(_rsgdSSPartialCovariance(&task, RSG_SS_PARTIAL_COV, RSG_SS_FAST, nullptr), RSG_SS_OK);
+    EXPECT_NEAR(result, square * 4 / 3, 1e-15);
   }
 }
 

@@ -227,6 +227,7 @@ TYPED_TEST(MissingValues, ChecksItsTask) {
          data.task.simulated_values = nullptr, data.task.simulated_count = nullptr;
        }},
       {RSG_SS_BAD_MISSING_COUNT, [](Data<T>&, Imputed<T>& imputed) { imputed.parameters[4] = 1; }},
+      {RSG_SS_BAD_MISSING_COUNT, [](Data<T>& data, Imputed<T>&) { data.n = 0; }},
       {RSG_SS_BAD_MISSING_PARAMETERS,
        [](Data<T>&, Imputed<T>& imputed) { imputed.parameters[3] = 0; }},
       {RSG_SS_BAD_MISSING_PARAMETERS,

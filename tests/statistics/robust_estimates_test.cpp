@@ -59,17 +59,24 @@ TYPED_TEST(RobustEstimates, AbsoluteDeviations) {
   }
 }
 
-TEST(AbsoluteDeviations, ReportTheFirstFailure) {
+TEST(AbsoluteDeviations, ReportFailures) {
   Data<double> data(1, 3, RSG_SS_BY_VARIABLE, {1, 2, 3});
-  double result;
-  data.task.median_abs_deviation = data.task.mean_abs_deviation = &result;
+  double median_result = 77, mean_result = 77, centre = 1;
+  data.task.median_abs_deviation = &median_result, data.task.mean_abs_deviation = &mean_result;
   const auto status = [&](rsgSSEstimateMask estimates, rsgSSMethod method) {
     return _rsgdSSMAD(&data.task, estimates, method, &test::serial_threader);
   };
   const rsgSSEstimateMask median = RSG_SS_MEDIAN_ABS_DEVIATION, mean = RSG_SS_MEAN_ABS_DEVIATION;
   EXPECT_EQ(status(0, 0), RSG_SS_OK);
-  EXPECT_EQ(status(median | mean, RSG_SS_KNOWN_MEAN), RSG_SS_BAD_METHOD);
   EXPECT_EQ(status(mean, RSG_SS_KNOWN_MEAN), RSG_SS_NO_MEAN);
+  // The means are there although the medians can't be had.
+  data.task.mean = &centre;
+  EXPECT_EQ(status(median | mean, RSG_SS_KNOWN_MEAN), RSG_SS_BAD_METHOD);
+  EXPECT_EQ(median_result, 77);
+  EXPECT_EQ(mean_result, 1);
+  data.task.mean_abs_deviation = nullptr;
+  EXPECT_EQ(status(median | mean, RSG_SS_KNOWN_MEAN), RSG_SS_NO_MEAN_ABS_DEVIATION);
+  data.task.mean_abs_deviation = &mean_result;
   data.task.median_abs_deviation = nullptr;
   EXPECT_EQ(status(median | mean, RSG_SS_FAST), RSG_SS_NO_MEDIAN_ABS_DEVIATION);
   data.storage = 0x30000;
@@ -146,14 +153,18 @@ TYPED_TEST(RobustEstimates, CovarianceIsNotSpoiled) {
   const double tolerance = std::is_same_v<T, double> ? 1e-7 : 1e-3;
   Data<T> data(2, 25, RSG_SS_BY_OBSERVATION,
                spoiled_rows<T>({45, 35, -15, 40, 30, -15, 100, -50, 120, -60}));
+  // An accuracy whose square is 0 ends it before the first step.
+  const T least = std::is_same_v<T, double> ? T(1e-200) : T(1e-23);
   const struct {
-    T iterations;
+    T accuracy, iterations;
     double mean[2], cov[3];
-  } cases[] = {{0, {230. / 19, 283. / 19}, {49.7783933518, -15.3047091413, 29.2520775623}},
-               {1, {12.1011706, 14.8897012}, {93.326639, -28.551216, 54.928986}}};
+  } cases[] = {{T(.001), 0, {230. / 19, 283. / 19}, {49.7783933518, -15.3047091413, 29.2520775623}},
+               {least, 100, {230. / 19, 283. / 19}, {49.7783933518, -15.3047091413, 29.2520775623}},
+               {T(.001), 1, {12.1011706, 14.8897012}, {93.326639, -28.551216, 54.928986}}};
   for (const auto& test : cases) {
     for (const int64_t storage : {RSG_SS_FULL, RSG_SS_PACKED_BY_COLUMNS, RSG_SS_PACKED_BY_ROWS}) {
-      RobustResults<T> results(data.task, 2, {T(.25), T(.01), T(.001), test.iterations}, storage);
+      RobustResults<T> results(data.task, 2, {T(.25), T(.01), test.accuracy, test.iterations},
+                               storage);
       ASSERT_EQ(Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV,
                                                  &test::serial_threader),
                 RSG_SS_OK);

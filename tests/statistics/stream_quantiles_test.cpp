@@ -163,6 +163,21 @@ TEST(StreamQuantileValues, AreRefusedForBadTasks) {
     __rsgSQuantilesFreeBuffers(&task);
   }
   EXPECT_EQ(result, 2);
+
+  // Both read numbers from 0 to 1 here.
+  const float halves[] = {0.5, 0.5};
+  rsgSSTask task = good;
+  task.x = task.stream_orders = task.stream_parameters = halves;
+  EXPECT_EQ(_rsgsSSStreamQuantiles(&task, 0, RSG_SS_STREAM, &test::serial_threader), RSG_SS_OK);
+  EXPECT_EQ(_rsgdSSStreamQuantiles(&task, 0, RSG_SS_STREAM, &test::serial_threader),
+            RSG_SS_BAD_STREAM_ACCURACY);
+  __rsgSQuantilesFreeBuffers(&task);
+
+  const int64_t most = int64_t{1} << 61, no_observations = 0, one_order = 1;
+  task = good, task.wide_integers = 1, task.variables = &most, task.observations = &no_observations;
+  task.stream_order_count = task.stream_parameter_count = &one_order;
+  EXPECT_EQ(_rsgdSSStreamQuantiles(&task, 0, RSG_SS_STREAM, &test::serial_threader),
+            RSG_SS_NO_MEMORY);
 }
 
 }  // namespace
