@@ -95,8 +95,7 @@ static int32_t partial_covariance(const rsgSSTask& task, rsgSSEstimateMask estim
   if (wants_cov) write(task.partial_cov, task.partial_cov_storage, cov);
   if (wants_cor)
     write(task.partial_cor, task.partial_cor_storage, [&](int64_t i, int64_t j) {
-      const double variances = double{cov(i, i)} * cov(j, j);
-      return i == j ? cov(i, i) : static_cast<T>(cov(i, j) / std::sqrt(variances));
+      return i == j ? cov(i, i) : static_cast<T>(cov(i, j) / geometric_mean(cov(i, i), cov(j, j)));
     });
   return RSG_SS_OK;
 }

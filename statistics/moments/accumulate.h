@@ -35,6 +35,7 @@ struct Accumulation {
 /// Adds the observations to what `total` holds: with known_mean, also that mean. The status is an
 /// error when there is no memory.
 template <class T>
-int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader, Moments<T>& total);
+int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
+                   Moments<double>& total);
 
 }  // namespace ozr

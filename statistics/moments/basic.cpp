@@ -7,6 +7,7 @@
 // With W = sum w, W2 = sum w^2, the mean m = (sum w x)/W and the central sums Mk = sum w (x - m)^k,
 //   variance s^2 = M2/(W - W2/W), central moments M3/W and M4/W,
 //   skewness M3/W / s^3, kurtosis M4/W / s^4 - 3, variation s/m.
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -88,6 +89,14 @@ constexpr Item items[item::count] = {
     {RSG_SS_CROSS_PRODUCT, &rsgSSTask::cross_product, RSG_SS_NO_CROSS_PRODUCT, item::mean},
 };
 
+/// The item of every estimate, by its bit, or -1.
+constexpr auto item_of = [] {
+  std::array<int8_t, 64> table;
+  table.fill(-1);
+  for (int i = 0; i < item::count; ++i) table[__builtin_ctzll(items[i].estimate)] = i;
+  return table;
+}();
+
 constexpr rsgSSEstimateMask sum_estimates = [] {
   rsgSSEstimateMask estimates = 0;
   for (int i = 0; i < item::count; ++i)
@@ -107,8 +116,9 @@ template <class T>
 struct Call {
   const rsgSSTask& task;
   rsgSSMethod method;
-  uint32_t required = 0;  // the items that must be there for what is asked
-  int64_t p = 0;
+  const IncludedVariables& included;  // which the moments stand for
+  uint32_t required = 0;              // the items that must be there for what is asked
+  int64_t p = 0;                      // all variables
 
   bool uses(rsgSSMethod methods) const { return (method & methods) != 0; }
   bool converts() const { return uses(RSG_SS_CROSS_PRODUCT_TO_COV | RSG_SS_SUM_TO_MOMENTS); }
@@ -132,8 +142,8 @@ struct Call {
 
 /// Central moments, of order 2 to 4, from averages of powers.
 template <class T>
-static T central_moment(int order, const Moments<T>& moments, int64_t v) {
-  const auto average = [&](Moment k) { return moments.of[k][v]; };
+static T central_moment(int order, const Moments<double>& moments, int64_t k) {
+  const auto average = [&](Moment moment) { return static_cast<T>(moments.of[moment][k]); };
   const T m = average(mean), r2 = average(raw_2);
   if (order == 2) return r2 - m * m;
   if (order == 3) return average(raw_3) - 3 * m * r2 + 2 * m * m * m;
@@ -145,8 +155,9 @@ static uint32_t required_items(const Call<T>& call, rsgSSEstimateMask estimates)
   const bool computes = call.uses(RSG_SS_FAST | RSG_SS_ONE_PASS | RSG_SS_KNOWN_MEAN);
   uint32_t required = 0;
   if (call.uses(RSG_SS_KNOWN_MEAN)) required = item::mean;
-  for (int i = 0; i < item::count; ++i) {
-    if ((estimates & items[i].estimate) == 0) continue;
+  for (; estimates != 0; estimates &= estimates - 1) {
+    const int i = item_of[__builtin_ctzll(estimates)];
+    if (i < 0) continue;
     required |= 1u << i;
     if (computes) required |= items[i].partners;
     if (call.converts()) required |= items[i].sources;
@@ -186,104 +197,114 @@ static int32_t keep_lower_orders(Call<T>& call, bool has_earlier_results) {
 
 /// What makes a central sum of squares an unbiased variance: n - 1 without weights.
 template <class T>
-static T degrees_of_freedom(const Moments<T>& moments) {
-  const T W = moments.weight;
-  return (W * W - moments.squared_weight) / W;
+static T degrees_of_freedom(const Moments<double>& moments) {
+  const T W = static_cast<T>(moments.weight), W2 = static_cast<T>(moments.squared_weight);
+  return (W * W - W2) / W;
 }
 
 /// Reads running moments back from the results that they gave.
 template <class T>
-static void read_results(const Call<T>& call, Moments<T>& moments) {
-  const T W = moments.weight, freedom = degrees_of_freedom(moments);
+static void read_results(const Call<T>& call, Moments<double>& moments) {
+  const double W = moments.weight, freedom = degrees_of_freedom<double>(moments);
   // A single observation has no variance: its distance from the mean is 0, that from a given mean
   // is lost.
-  const auto central_sum = [&](T variance) {
+  const auto central_sum = [&](double variance) {
     if (freedom != 0) return variance * freedom;
-    return call.uses(RSG_SS_KNOWN_MEAN) ? std::numeric_limits<T>::quiet_NaN() : 0;
+    return call.uses(RSG_SS_KNOWN_MEAN) ? std::numeric_limits<double>::quiet_NaN() : 0;
   };
-  for (int64_t v = 0; v < call.p; ++v) {
-    if (!is_included(call.task, v)) continue;
+  for (int64_t i = 0; i < call.included.count(); ++i) {
+    const int64_t v = call.included[i];
     for (int k = 0; k < 4; ++k) {
       if (const T* const sum = call.result(raw_sums[k]))
-        moments.of[mean + k][v] = sum[v] / W;
+        moments.of[mean + k][i] = sum[v] / W;
       else if (const T* const average = call.result(averages[k]))
-        moments.of[mean + k][v] = average[v];
+        moments.of[mean + k][i] = average[v];
     }
     for (int k = 0; k < 3; ++k) {
-      T& M = moments.of[central_2 + k][v];
+      double& M = moments.of[central_2 + k][i];
       if (const T* const sum = call.result(central_sums[k]))
         M = sum[v];
       else if (const T* const moment = call.result(central_moments[k]))
         M = k > 0 ? moment[v] * W : central_sum(moment[v]);
       else if (call.has(averages_up_to[k]))
-        M = W * central_moment(k + 2, moments, v);
+        M = W * central_moment<double>(k + 2, moments, i);
     }
   }
   if (!call.needs_products()) return;
   const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
-  for (int64_t j = 0; j < call.p; ++j) {
-    for (int64_t i = 0; i <= j; ++i) {
-      if (!is_included(call.task, i) || !is_included(call.task, j)) continue;
-      T& C = moments.cross[j * call.p + i];
-      if (cross_product.entries != nullptr) {
+  const int64_t q = call.included.count();
+  for (int64_t b = 0; b < q; ++b) {
+    for (int64_t a = 0; a <= b; ++a) {
+      const int64_t i = call.included[a], j = call.included[b];
+      double& C = moments.cross[b * q + a];
+      if (cross_product.entries != nullptr)
         C = cross_product.get(i, j);
-      } else if (cov.entries != nullptr) {
+      else if (cov.entries != nullptr)
         C = central_sum(cov.get(i, j));
-      } else {
-        const double variances = double{cor.get(i, i)} * cor.get(j, j);
-        if (i == j)
-          C = central_sum(cor.get(i, i));
-        else if (variances != 0)
-          C = central_sum(static_cast<T>(cor.get(i, j) * std::sqrt(variances)));
-      }
+      else if (i == j)
+        C = central_sum(cor.get(i, i));
+      else if (const double root = geometric_mean(cor.get(i, i), cor.get(j, j)); root != 0)
+        C = central_sum(cor.get(i, j) * root);
     }
   }
 }
 
-/// Writes the results of one variable.
+/// Writes the results of all variables, in the precision of the task from here on.
 template <class T>
-static void write_results(const Call<T>& call, const Moments<T>& moments, int64_t v) {
-  const auto put = [&](item::Bit bit, T value) {
-    if (T* const result = call.result(bit)) result[v] = value;
-  };
-  const T W = moments.weight;
+static void write_results(const Call<T>& call, const Moments<double>& moments) {
+  const T W = static_cast<T>(moments.weight), freedom = degrees_of_freedom<T>(moments);
   const bool fast = call.uses(RSG_SS_FAST);
-  T M[3], c[3];
-  for (int k = 0; k < 3; ++k) {
-    c[k] = fast ? central_moment(k + 2, moments, v) : moments.of[central_2 + k][v] / W;
-    M[k] = fast ? W * c[k] : moments.of[central_2 + k][v];
-    put(central_sums[k], M[k]);
-  }
-  const T variance = M[0] / degrees_of_freedom(moments);
-  put(item::central_2, variance);
-  put(item::central_3, c[1]);
-  put(item::central_4, c[2]);
+  const auto write = [&](item::Bit bit, auto formula) {
+    if (T* const result = call.result(bit))
+      for (int64_t i = 0; i < call.included.count(); ++i) result[call.included[i]] = formula(i);
+  };
+  const auto average = [&](int k, int64_t i) { return static_cast<T>(moments.of[mean + k][i]); };
+  // Central sums and moments of order k + 2.
+  const auto M = [&](int k, int64_t i) {
+    return fast ? W * central_moment<T>(k + 2, moments, i)
+                : static_cast<T>(moments.of[central_2 + k][i]);
+  };
+  const auto c = [&](int k, int64_t i) {
+    return fast ? central_moment<T>(k + 2, moments, i) : M(k, i) / W;
+  };
+  const auto variance = [&](int64_t i) { return M(0, i) / freedom; };
+
   for (int k = 0; k < 4; ++k) {
-    put(averages[k], moments.of[mean + k][v]);
-    put(raw_sums[k], W * moments.of[mean + k][v]);
+    write(averages[k], [&](int64_t i) { return average(k, i); });
+    write(raw_sums[k], [&](int64_t i) { return W * average(k, i); });
   }
-  const double wide = variance;
-  put(item::kurtosis, c[2] / (variance * variance) - 3);
-  put(item::skewness, static_cast<T>(c[1] / std::sqrt(wide * wide * wide)));
-  put(item::variation, static_cast<T>(std::sqrt(wide) / moments.of[mean][v]));
+  for (int k = 0; k < 3; ++k) write(central_sums[k], [&](int64_t i) { return M(k, i); });
+  write(item::central_2, variance);
+  write(item::central_3, [&](int64_t i) { return c(1, i); });
+  write(item::central_4, [&](int64_t i) { return c(2, i); });
+  write(item::kurtosis, [&](int64_t i) { return c(2, i) / (variance(i) * variance(i)) - 3; });
+  write(item::skewness, [&](int64_t i) {
+    // The cube of a variance leaves the range long before the variance does.
+    const double s2 = variance(i), cube = s2 * s2 * s2;
+    return static_cast<T>(std::isnormal(cube) ? c(1, i) / std::sqrt(cube)
+                                              : c(1, i) / s2 / std::sqrt(s2));
+  });
+  write(item::variation,
+        [&](int64_t i) { return static_cast<T>(std::sqrt(double{variance(i)}) / average(0, i)); });
 }
 
 /// Writes the matrices. The diagonal of the correlation holds the variances, from which a later
 /// call goes on.
 template <class T>
-static void write_matrices(const Call<T>& call, const Moments<T>& moments) {
-  const T factor = moments.weight > 0 ? 1 / degrees_of_freedom(moments) : 1;
+static void write_matrices(const Call<T>& call, const Moments<double>& moments) {
+  const T factor = moments.weight > 0 ? 1 / degrees_of_freedom<T>(moments) : 1;
   const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
-  const auto C = [&](int64_t i, int64_t j) { return moments.cross[j * call.p + i]; };
-  for (int64_t j = 0; j < call.p; ++j) {
-    for (int64_t i = 0; i <= j; ++i) {
-      if (!is_included(call.task, i) || !is_included(call.task, j)) continue;
-      if (cov.entries != nullptr) cov.set(i, j, factor * C(i, j));
-      if (cross_product.entries != nullptr) cross_product.set(i, j, C(i, j));
+  const int64_t q = call.included.count();
+  const auto C = [&](int64_t a, int64_t b) { return static_cast<T>(moments.cross[b * q + a]); };
+  for (int64_t b = 0; b < q; ++b) {
+    for (int64_t a = 0; a <= b; ++a) {
+      const int64_t i = call.included[a], j = call.included[b];
+      if (cov.entries != nullptr) cov.set(i, j, factor * C(a, b));
+      if (cross_product.entries != nullptr) cross_product.set(i, j, C(a, b));
       if (cor.entries == nullptr) continue;
-      cor.set(i, j,
-              i == j ? factor * C(i, i)
-                     : static_cast<T>(C(i, j) / std::sqrt(double{C(i, i)} * C(j, j))));
+      cor.set(
+          i, j,
+          a == b ? factor * C(a, a) : static_cast<T>(C(a, b) / geometric_mean(C(a, a), C(b, b))));
     }
   }
 }
@@ -291,7 +312,7 @@ static void write_matrices(const Call<T>& call, const Moments<T>& moments) {
 /// Begins with the moments of earlier calls, or with those to be converted. Without weights, the
 /// latter are of n observations.
 template <class T>
-static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<T>& moments) {
+static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<double>& moments) {
   const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
   if (weight_sums != nullptr && (call.converts() || weight_sums[0] > 0))
     moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
@@ -304,35 +325,30 @@ static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<T>& mom
 
 /// Adds the observations to the moments, and their weights to those that the task keeps.
 template <class T>
-static int32_t add_observations(const Call<T>& call, const Observations<T>& data, int64_t n,
-                                const ThreaderTable& threader, Moments<T>& moments) {
+static int32_t add_observations(const Call<T>& call, Observations<T> data, int64_t n,
+                                const ThreaderTable& threader, Moments<double>& moments) {
   const MomentMethod method = call.uses(RSG_SS_FAST)         ? MomentMethod::fast
                               : call.uses(RSG_SS_KNOWN_MEAN) ? MomentMethod::known_mean
                                                              : MomentMethod::one_pass;
   if (method == MomentMethod::known_mean)
-    std::copy_n(static_cast<const T*>(call.task.mean), call.p, moments.of[mean]);
-  // The variables before the first included one and behind the last are spared.
-  int64_t first = 0, end = call.p;
-  if (!call.needs_products()) {
-    while (first < end - 1 && !is_included(call.task, first)) ++first;
-    while (end > first + 1 && !is_included(call.task, end - 1)) --end;
-  }
-  Observations<T> part = data;
-  part.x = data.at(first, 0), part.variables = end - first;
-  for (T*& moment : moments.of) moment += first;
-  const int32_t status = accumulate(
-      {part, n, method, needed_moments(call, method), call.needs_products()}, threader, moments);
-  for (T*& moment : moments.of) moment -= first;
+    for (int64_t i = 0; i < call.included.count(); ++i)
+      moments.of[mean][i] = static_cast<const T*>(call.task.mean)[call.included[i]];
+  data.variables = call.included.count(), data.chosen = call.included.places();
+  const int32_t status = accumulate<T>(
+      {data, n, method, needed_moments(call, method), call.needs_products()}, threader, moments);
   if (const auto weight_sums = static_cast<T*>(call.task.weight_sums);
-      status == RSG_SS_OK && weight_sums != nullptr)
-    weight_sums[0] = moments.weight, weight_sums[1] = moments.squared_weight;
+      status == RSG_SS_OK && weight_sums != nullptr) {
+    weight_sums[0] = static_cast<T>(moments.weight);
+    weight_sums[1] = static_cast<T>(moments.squared_weight);
+  }
   return status;
 }
 
 template <class T>
 static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
                      const ThreaderTable* threader) {
-  Call<T> call{task, method};
+  IncludedVariables included;
+  Call<T> call{task, method, included};
   const bool converts = call.converts();
   const int ways =
       call.uses(RSG_SS_FAST) + call.uses(RSG_SS_ONE_PASS) + call.uses(RSG_SS_KNOWN_MEAN);
@@ -340,8 +356,9 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   // Sums are never converted to, whether they are there or not.
   const rsgSSEstimateMask sums = converts ? estimates & sum_estimates : 0;
   call.required = required_items(call, estimates & ~sums);
-  for (int i = 0; i < item::count; ++i)
-    if (call.has(1u << i) && task.*items[i].result == nullptr) return items[i].missing;
+  for (uint32_t left = call.required; left != 0; left &= left - 1)
+    if (const Item& item = items[__builtin_ctz(left)]; task.*item.result == nullptr)
+      return item.missing;
   if (sums != 0) return RSG_SS_BAD_METHOD;
 
   Observations<T> data{};
@@ -362,11 +379,12 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
     status = keep_lower_orders(call, weight_sums[0] > 0);
   if (status != RSG_SS_OK) return status;
 
-  const int64_t p = call.p;
-  NearScratch<T, 256> scratch;
-  T* const memory = scratch.take(moments_size(p, call.needs_products()));
+  if (!included.read(task, call.p)) return RSG_SS_NO_MEMORY;
+  const int64_t q = included.count();
+  NearScratch<double, 256> scratch;
+  double* const memory = scratch.take(moments_size(q, call.needs_products()));
   if (memory == nullptr) return RSG_SS_NO_MEMORY;
-  Moments<T> moments = empty_moments(memory, p, call.needs_products());
+  Moments<double> moments = empty_moments(memory, q, call.needs_products());
   read_earlier_moments(call, n, moments);
   if (!converts) status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;
@@ -376,8 +394,7 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
     call.required &= ~item::sums;
   else if (call.uses(RSG_SS_KNOWN_MEAN))
     call.required &= ~item::mean;
-  for (int64_t v = 0; v < p; ++v)
-    if (is_included(task, v)) write_results(call, moments, v);
+  write_results(call, moments);
   if (call.needs_products()) write_matrices(call, moments);
   return RSG_SS_OK;
 }

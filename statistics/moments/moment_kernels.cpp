@@ -11,14 +11,14 @@
 #include "statistics/moments/moment_kernels.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
-#include <utility>
 
 #include "numeric/loops.h"
 
 namespace ozr {
+
+// ---- Variables side by side ----
 
 /// Two packs that are computed on side by side: one alone would wait for its own last sum.
 template <class Pack>
@@ -48,73 +48,59 @@ static inline void for_variables(int64_t p, Step step) {
   for_elements<T>(p - v, [&]<class V>(V, int64_t i) { step(V(), v + i); });
 }
 
-/// What the formulas need of one observation beside its values.
+/// The values of a few variables, observation by observation, as the kernels read them.
 template <class T>
-struct Coefficients {
-  T w, r, f, g;          // w, 1/(W+w), W/(W+w), wW/(W+w)
-  T a3, a4, b3, b4, e4;  // the factors of the third and the fourth central sum, as above
+struct ValueRows {
+  const T* x;
+  int64_t stride;
 };
 
-template <class T, bool fourth_order>
-static Coefficients<T> one_pass_coefficients(T W, T w) {
-  Coefficients<T> c;
-  c.w = w;
-  c.r = 1 / (W + w), c.f = W * c.r;
-  const T q = w * c.r;
-  c.g = q * W;
-  if constexpr (fourth_order) {
-    c.a3 = ((q * c.r) * W) * (W - w);
-    c.a4 = (((c.r * c.r) * q) * W) * ((0 - ((W - w) * w)) + (W * W));
-    // The cube of r may leave the range of T though the factor doesn't.
-    if (!(std::fabs(c.a4) <= std::numeric_limits<T>::max()))
-      c.a4 = c.g * ((c.f * c.f - c.f * q) + q * q);
-    c.b3 = -3 * q, c.b4 = (6 * q) * q, c.e4 = -4 * q;
-  }
-  return c;
+/// Exchanges rows and columns.
+static inline void transpose(Double2 (&x)[2]) {
+  const Double2 low = _mm_unpacklo_pd(x[0], x[1]);
+  x[1] = _mm_unpackhi_pd(x[0], x[1]), x[0] = low;
+}
+static inline void transpose(Float4 (&x)[4]) {
+  __m128 a = x[0], b = x[1], c = x[2], d = x[3];
+  _MM_TRANSPOSE4_PS(a, b, c, d);
+  x[0] = a, x[1] = b, x[2] = c, x[3] = d;
 }
 
-constexpr bool keeps(uint8_t kept, int moment) { return (kept >> moment & 1) != 0; }
-
-/// Folds one observation x into the moments s.
-template <MomentMethod method, uint8_t kept, bool weighted, class V>
-static inline void fold_values(V (&s)[moment_count], V x, const Coefficients<RealOf<V>>& c) {
-  if constexpr (method == MomentMethod::one_pass) {
-    const V d = x - s[mean], d2 = d * d;
-    if constexpr (keeps(kept, central_4)) {
-      s[central_4] = ((s[central_3] * d) * c.e4) +
-                     (((s[central_2] * d2) * c.b4) + (((d2 * d2) * c.a4) + s[central_4]));
-      s[central_3] = ((s[central_2] * d) * c.b3) + (((d2 * d) * c.a3) + s[central_3]);
+/// Those of `lanes` variables from `variable` on: as they stand in the matrix, or copied to `room`.
+template <int lanes, class T>
+static ValueRows<T> take_rows(const Observations<T>& data, int64_t variable, int64_t first,
+                              int64_t count, T* room) {
+  const T* const x = data.at(variable, first);
+  if (lanes == 1 ||
+      (data.variable_stride == 1 && data.at(variable + lanes - 1, first) == x + lanes - 1))
+    return {x, data.observation_stride};
+  using Pack = PackOf<T>;
+  constexpr int side = lanes_of<Pack>;
+  for (int lane = 0; lane < lanes; lane += side) {
+    const T* from[side];
+    for (int k = 0; k < side; ++k) from[k] = data.at(variable + lane + k, first);
+    int64_t i = 0;
+    if (data.observation_stride == 1) {
+      for (; i + side <= count; i += side) {
+        Pack square[side];
+        for (int k = 0; k < side; ++k) square[k] = load<Pack>(from[k] + i);
+        transpose(square);
+        for (int k = 0; k < side; ++k) store(square[k], room + (i + k) * lanes + lane);
+      }
     }
-    if constexpr (keeps(kept, central_2)) s[central_2] = (d2 * c.g) + s[central_2];
+    for (; i < count; ++i) {
+      Pack row;
+      for (int k = 0; k < side; ++k) row[k] = from[k][i * data.observation_stride];
+      store(row, room + i * lanes + lane);
+    }
   }
-  if constexpr (method == MomentMethod::known_mean) {
-    const V d = x - s[mean];
-    V power = weighted ? d * c.w : d;
-#pragma GCC unroll 3
-    for (int k = central_2; k <= central_4; ++k)
-      if (keeps(kept, k)) power = power * d, s[k] = s[k] + power;
-  }
-  V power = weighted ? x * c.w : x;
-#pragma GCC unroll 4
-  for (int k = mean; k <= raw_4; ++k, power = power * x) {
-    if (!keeps(kept, k)) continue;
-    if constexpr (method == MomentMethod::one_pass)
-      s[k] = (power * c.r) + (s[k] * c.f);
-    else
-      s[k] = s[k] + power;
-  }
+  return {room, lanes};
 }
 
 template <class V>
 struct Memory {
   using T = RealOf<V>;
   static V read(const T* from) { return load<V>(from); }
-  /// The values of as many variables as V has lanes, from the one at x on.
-  static V gather(const T* x, int64_t stride) {
-    if constexpr (lanes_of<V> == 1) return *x;
-    if constexpr (lanes_of<V> == 2) return V{x[0], x[stride]};
-    if constexpr (lanes_of<V> == 4) return V{x[0], x[stride], x[2 * stride], x[3 * stride]};
-  }
   static void write(V x, T* to) { store(x, to); }
 };
 template <class Pack>
@@ -123,23 +109,87 @@ struct Memory<Twin<Pack>> {
   using One = Memory<Pack>;
   static constexpr int lanes = lanes_of<Pack>;
   static Twin<Pack> read(const T* from) { return {One::read(from), One::read(from + lanes)}; }
-  static Twin<Pack> gather(const T* x, int64_t stride) {
-    return {One::gather(x, stride), One::gather(x + lanes * stride, stride)};
-  }
   static void write(Twin<Pack> x, T* to) { One::write(x.a, to), One::write(x.b, to + lanes); }
 };
+
+// ---- The formulas ----
+
+constexpr bool keeps(uint8_t kept, int moment) { return (kept >> moment & 1) != 0; }
+
+/// What the formulas need of some observations beside their values.
+template <class T>
+struct Coefficients {
+  static constexpr int64_t most = 4 * moment_tile;
+  T w[most];
+  T r[most], f[most], g[most];                         // 1/(W+w), W/(W+w), wW/(W+w)
+  T a3[most], a4[most], b3[most], b4[most], e4[most];  // of the third and fourth sum, as above
+};
+
+/// Those of one pass, of the observations i that V covers. `before` holds W for each.
+template <class V, bool fourth_order, class T>
+static void take_coefficients(const T* before, int64_t i, Coefficients<T>& c) {
+  const V W = load<V>(before + i), w = load<V>(c.w + i), r = 1 / (W + w), f = W * r, q = w * r;
+  store(r, c.r + i), store(f, c.f + i), store(V(q * W), c.g + i);
+  if constexpr (fourth_order) {
+    store(V(((q * r) * W) * (W - w)), c.a3 + i);
+    store(V((((r * r) * q) * W) * ((0 - ((W - w) * w)) + (W * W))), c.a4 + i);
+    store(V(-3 * q), c.b3 + i), store(V((6 * q) * q), c.b4 + i), store(V(-4 * q), c.e4 + i);
+  }
+}
+
+/// The same where all weights together are so small that 1/(W+w) or its square is infinite: weights
+/// count by their ratios, which larger ones have too.
+template <class T>
+static void take_small_coefficients(T W, int64_t i, Coefficients<T>& c) {
+  constexpr T scale = 0x1p100;
+  const T w = c.w[i], r = 1 / (W * scale + w * scale), q = w * scale * r, f = W * scale * r;
+  c.w[i] = w * scale, c.r[i] = r, c.f[i] = f, c.g[i] = q * W;
+  c.a3[i] = q * f * (W - w), c.a4[i] = c.g[i] * (f * f - f * q + q * q);
+  c.b3[i] = -3 * q, c.b4[i] = 6 * q * q, c.e4[i] = -4 * q;
+}
+
+/// Folds observation i, of the values x, into the moments s.
+template <MomentMethod method, uint8_t kept, class V>
+static inline void fold_values(V (&s)[moment_count], V x, const Coefficients<RealOf<V>>& c,
+                               int64_t i) {
+  if constexpr (method == MomentMethod::one_pass) {
+    const V d = x - s[mean], d2 = d * d;
+    if constexpr (keeps(kept, central_4)) {
+      s[central_4] = ((s[central_3] * d) * c.e4[i]) +
+                     (((s[central_2] * d2) * c.b4[i]) + (((d2 * d2) * c.a4[i]) + s[central_4]));
+      s[central_3] = ((s[central_2] * d) * c.b3[i]) + (((d2 * d) * c.a3[i]) + s[central_3]);
+    }
+    if constexpr (keeps(kept, central_2)) s[central_2] = (d2 * c.g[i]) + s[central_2];
+  }
+  if constexpr (method == MomentMethod::known_mean) {
+    const V d = x - s[mean];
+    V power = d * c.w[i];
+#pragma GCC unroll 3
+    for (int k = central_2; k <= central_4; ++k)
+      if (keeps(kept, k)) power = power * d, s[k] = s[k] + power;
+  }
+  V power = x * c.w[i];
+#pragma GCC unroll 4
+  for (int k = mean; k <= raw_4; ++k, power = power * x) {
+    if (!keeps(kept, k)) continue;
+    if constexpr (method == MomentMethod::one_pass)
+      s[k] = (power * c.r[i]) + (s[k] * c.f[i]);
+    else
+      s[k] = s[k] + power;
+  }
+}
 
 /// Adds the products of the variables in a pack with `rows` others to the lower triangle.
 template <class V, int rows, class T>
 static void multiply(int64_t count, int64_t row, int64_t column, int64_t p,
-                     const Coefficients<T>* coefficients, const Moments<T>& moments) {
+                     const Coefficients<T>& coefficients, const Moments<T>& moments) {
   V c[rows];
   T* const corner = moments.cross + row * p + column;
 #pragma GCC unroll 4
   for (int j = 0; j < rows; ++j) c[j] = Memory<V>::read(corner + j * p);
   for (int64_t i = 0; i < count; ++i) {
     const T* const d = moments.distances + i * p;
-    const V scaled = Memory<V>::read(d + column) * coefficients[i].g;
+    const V scaled = Memory<V>::read(d + column) * coefficients.g[i];
 #pragma GCC unroll 4
     for (int j = 0; j < rows; ++j) c[j] = (scaled * d[row + j]) + c[j];
   }
@@ -149,7 +199,7 @@ static void multiply(int64_t count, int64_t row, int64_t column, int64_t p,
 
 /// Adds the products of the distances in some observations to the lower triangle.
 template <class T>
-static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>* coefficients,
+static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>& coefficients,
                                const Moments<T>& moments) {
   for_variables<T>(p, [&]<class V>(V, int64_t column) {
     int64_t row = column;
@@ -158,71 +208,60 @@ static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>* 
   });
 }
 
-/// What tells the kernels apart, and the place of each in their table.
-struct Variant {
-  MomentMethod method;
-  int level;
-  bool by_observation, weighted;
-  bool cross;  // in one pass only
+// ---- The kernels ----
 
-  static constexpr int count = 3 * 4 * 8;
-  constexpr int place() const {
-    return ((static_cast<int>(method) * 4 + level) * 2 + by_observation) * 4 + weighted * 2 + cross;
-  }
-  static constexpr Variant at(int place) {
-    const MomentMethod method{place / 32};
-    return {method, place / 8 % 4, place / 4 % 2 != 0, place / 2 % 2 != 0,
-            place % 2 != 0 && method == MomentMethod::one_pass};
-  }
-};
-
-template <class T, Variant variant>
+template <class T, MomentMethod method, int level, bool cross = false>
 struct Kernel {
-  static constexpr MomentMethod method = variant.method;
-  static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][variant.level];
-  static constexpr bool by_observation = variant.by_observation, weighted = variant.weighted,
-                        cross = variant.cross;
-
-  /// Where the values of a variable stand together, long tiles spare changes of page.
-  static constexpr int64_t longest_tile = by_observation || cross ? moment_tile : 4 * moment_tile;
+  static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
+  static constexpr bool one_pass = method == MomentMethod::one_pass;
 
   /// Folds `count` observations of the variables in a pack.
   template <class V>
   static void fold_variables(const Observations<T>& data, int64_t first, int64_t count,
-                             int64_t variable, const Coefficients<T>* coefficients,
+                             int64_t variable, const Coefficients<T>& coefficients,
                              const Moments<T>& moments) {
+    T room[lanes_of<V> == 1 ? 1 : lanes_of<V> * Coefficients<T>::most];
+    const ValueRows<T> rows = take_rows<lanes_of<V>>(data, variable, first, count, room);
     V s[moment_count];
 #pragma GCC unroll 7
     for (int k = 0; k < moment_count; ++k)
       if (keeps(kept | 1 << mean, k)) s[k] = Memory<V>::read(moments.of[k] + variable);
     for (int64_t i = 0; i < count; ++i) {
-      const T* const from = data.at(variable, first + i);
-      const V x =
-          by_observation ? Memory<V>::read(from) : Memory<V>::gather(from, data.variable_stride);
+      const V x = Memory<V>::read(rows.x + i * rows.stride);
       if (cross) Memory<V>::write(x - s[mean], moments.distances + i * data.variables + variable);
-      fold_values<method, kept, weighted>(s, x, coefficients[i]);
+      fold_values<method, kept>(s, x, coefficients, i);
     }
 #pragma GCC unroll 7
     for (int k = 0; k < moment_count; ++k)
       if (keeps(kept, k)) Memory<V>::write(s[k], moments.of[k] + variable);
   }
 
-  static void fold_tile(const Observations<T>& data, int64_t first, int64_t count,
-                        Moments<T>& moments) {
-    Coefficients<T> coefficients[longest_tile];
-    for (int64_t i = 0; i < count; ++i) {
-      const T w = weighted ? data.weights[first + i] : 1;
-      if constexpr (method == MomentMethod::one_pass)
-        coefficients[i] = one_pass_coefficients<T, keeps(kept, central_4)>(moments.weight, w);
-      else
-        coefficients[i].w = w;
-      moments.weight = moments.weight + w;
-      moments.squared_weight = moments.squared_weight + w * w;
+  /// Adds the weights of some observations to the moments, and takes what the formulas need. Where
+  /// weights are null, those in the coefficients are 1 already.
+  static void take_weights(const T* weights, int64_t count, Moments<T>& moments,
+                           Coefficients<T>& c) {
+    T before[one_pass ? Coefficients<T>::most : 1];
+    if (weights == nullptr) {
+      for (int64_t i = 0; one_pass && i < count; ++i)
+        before[i] = moments.weight + static_cast<T>(i);
+      moments.weight += static_cast<T>(count), moments.squared_weight += static_cast<T>(count);
+    } else {
+      for (int64_t i = 0; i < count; ++i) {
+        const T w = c.w[i] = weights[i];
+        if (one_pass) before[i] = moments.weight;
+        moments.weight = moments.weight + w;
+        moments.squared_weight = moments.squared_weight + w * w;
+      }
     }
-    for_variables<T>(data.variables, [&]<class V>(V, int64_t variable) {
-      fold_variables<V>(data, first, count, variable, coefficients, moments);
-    });
-    if (cross) multiply_distances(count, data.variables, coefficients, moments);
+    if constexpr (one_pass) {
+      constexpr bool fourth_order = keeps(kept, central_4);
+      for_elements<T>(
+          count, [&]<class V>(V, int64_t i) { take_coefficients<V, fourth_order>(before, i, c); });
+      // True of no weights but those that begin below 1e-19, or 1e-154 in doubles.
+      const T least = std::sqrt(std::numeric_limits<T>::min());
+      for (int64_t i = 0; i < count && before[i] + c.w[i] < least; ++i)
+        take_small_coefficients(before[i], i, c);
+    }
   }
 
   /// Turns the averages into sums, or back.
@@ -233,56 +272,57 @@ struct Kernel {
   }
 
   static void fold(const Observations<T>& data, int64_t first, int64_t end, Moments<T>& moments) {
-    constexpr bool sums = method != MomentMethod::one_pass;
-    if (sums && moments.weight > 0) scale(data.variables, moments.weight, moments);
+    const bool by_observation = data.by_observation(), weighted = data.weights != nullptr;
+    if (!one_pass && moments.weight > 0) scale(data.variables, moments.weight, moments);
     if (weighted)
-      while (first < end &&
-             (data.weights[first] == 0 || (!sums && 1 / (moments.weight + data.weights[first]) ==
-                                                        std::numeric_limits<T>::infinity())))
-        ++first;
+      while (first < end && data.weights[first] == 0) ++first;
     // Processors foresee what is read in its order, which a tile of many variables is not: its
-    // values are asked for one tile ahead. Where whole rows stand together, a tile is a page long.
+    // values are asked for one tile ahead. Where whole rows stand together, a tile is a page long;
+    // where the values of a variable do, long tiles spare changes of page.
     // The loop stays here: compilers drop calls of functions that only prefetch.
     const int64_t row_bytes = data.variables * static_cast<int64_t>(sizeof(T));
     const bool many_variables = row_bytes > 128;
-    const int64_t tile = many_variables && by_observation && !cross
-                             ? std::clamp<int64_t>(4096 / row_bytes, 4, moment_tile)
-                         : many_variables ? longest_tile
-                                          : moment_tile;
+    const int64_t tile = cross || !many_variables ? moment_tile
+                         : by_observation ? std::clamp<int64_t>(4096 / row_bytes, 4, moment_tile)
+                                          : Coefficients<T>::most;
     const int64_t stretches = !many_variables ? 0 : by_observation ? 1 : data.variables;
     constexpr int64_t line = 64 / sizeof(T);
+    Coefficients<T> coefficients;
+    if (!weighted) std::fill_n(coefficients.w, std::min(tile, end - first), T{1});
     for (int64_t next; first < end; first = next) {
       next = std::min(first + tile, end);
-      const int64_t after = std::min(next + tile, end);
+      const int64_t after = std::min(next + tile, end), count = next - first;
       for (int64_t v = 0; v < stretches; ++v)
-        for (const T* x = data.at(v, next); x < data.at(v, after); x += line)
-          __builtin_prefetch(x, 0, by_observation ? 3 : 2);
-      fold_tile(data, first, next - first, moments);
+        for (const T* x = data.at(v, next); x < data.at(v, after); x += line) __builtin_prefetch(x);
+      take_weights(weighted ? data.weights + first : nullptr, count, moments, coefficients);
+      for_variables<T>(data.variables, [&]<class V>(V, int64_t variable) {
+        fold_variables<V>(data, first, count, variable, coefficients, moments);
+      });
+      if (cross) multiply_distances(count, data.variables, coefficients, moments);
     }
-    if (sums && moments.weight > 0) scale(data.variables, 1 / moments.weight, moments);
+    if (!one_pass && moments.weight > 0) scale(data.variables, 1 / moments.weight, moments);
   }
 };
 
-template <class T, int... place>
-static constexpr std::array<MomentKernel<T>*, Variant::count> kernels_of(
-    std::integer_sequence<int, place...>) {
-  return {&Kernel<T, Variant::at(place)>::fold...};
-}
-
 template <class T>
-MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products,
-                               const Observations<T>& observations) {
-  static constexpr auto kernels = kernels_of<T>(std::make_integer_sequence<int, Variant::count>());
+MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products) {
+  using enum MomentMethod;
+  static constexpr MomentKernel<T>* kernels[][levels] = {
+      {Kernel<T, one_pass, 0>::fold, Kernel<T, one_pass, 1>::fold, Kernel<T, one_pass, 2>::fold,
+       Kernel<T, one_pass, 3>::fold},
+      {Kernel<T, fast, 0>::fold, Kernel<T, fast, 1>::fold, Kernel<T, fast, 2>::fold,
+       Kernel<T, fast, 3>::fold},
+      {Kernel<T, known_mean, 0>::fold, Kernel<T, known_mean, 1>::fold,
+       Kernel<T, known_mean, 2>::fold, Kernel<T, known_mean, 3>::fold}};
+  static constexpr MomentKernel<T>* with_cross_products[levels] = {
+      Kernel<T, one_pass, 0, true>::fold, Kernel<T, one_pass, 1, true>::fold,
+      Kernel<T, one_pass, 2, true>::fold, Kernel<T, one_pass, 3, true>::fold};
   int level = 0;
   while ((needed_moments & ~kept_moments[static_cast<int>(method)][level]) != 0) ++level;
-  const Variant variant{method, level, observations.by_observation(),
-                        observations.weights != nullptr, cross_products};
-  return kernels[variant.place()];
+  return cross_products ? with_cross_products[level] : kernels[static_cast<int>(method)][level];
 }
 
-template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool,
-                                             const Observations<double>&);
-template MomentKernel<float>* moment_kernel(MomentMethod, uint8_t, bool,
-                                            const Observations<float>&);
+template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool);
+template MomentKernel<float>* moment_kernel(MomentMethod, uint8_t, bool);
 
 }  // namespace ozr

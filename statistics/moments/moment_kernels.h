@@ -56,7 +56,6 @@ using MomentKernel = void(const Observations<T>& observations, int64_t first, in
 
 /// Only one_pass has kernels with cross-products.
 template <class T>
-MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products,
-                               const Observations<T>& observations);
+MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products);
 
 }  // namespace ozr

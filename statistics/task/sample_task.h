@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "frame/scratch.h"
 #include "ozr_statistics.h"
 #include "statistics/task/observations.h"
 
@@ -23,6 +24,32 @@ inline bool flag_at(const rsgSSTask& task, rsgSSIntegers array, int64_t i) {
 inline bool is_included(const rsgSSTask& task, int64_t variable) {
   return task.include == nullptr || flag_at(task, task.include, variable);
 }
+
+/// The variables that a task includes.
+class IncludedVariables {
+ public:
+  /// False when there is no memory.
+  bool read(const rsgSSTask& task, int64_t p) {
+    count_ = p;
+    if (task.include == nullptr) return true;
+    int64_t* const places = room_.take(p);
+    if (places == nullptr) return false;
+    count_ = 0;
+    for (int64_t v = 0; v < p; ++v)
+      if (is_included(task, v)) places[count_++] = v;
+    places_ = count_ == p ? nullptr : places;
+    return true;
+  }
+  int64_t count() const { return count_; }
+  /// The places among all variables; null where all are included.
+  const int64_t* places() const { return places_; }
+  int64_t operator[](int64_t k) const { return places_ == nullptr ? k : places_[k]; }
+
+ private:
+  int64_t count_ = 0;
+  const int64_t* places_ = nullptr;
+  NearScratch<int64_t, 64> room_;
+};
 
 /// A count of the caller, or 0 where there is none.
 inline int64_t count_at(const rsgSSTask& task, rsgSSIntegers address) {

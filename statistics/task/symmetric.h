@@ -1,6 +1,7 @@
 // Symmetric matrices in the storage forms of the statistics routines.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 #include "ozr_statistics.h"
@@ -29,5 +30,12 @@ struct SymmetricMatrix {
     if (is_full()) entries[j * p + i] = value;
   }
 };
+
+/// sqrt(a b), as between the covariance of two variables and their correlation. Where the product
+/// leaves the normal range, the roots don't.
+inline double geometric_mean(double a, double b) {
+  const double product = a * b;
+  return std::isnormal(product) ? std::sqrt(product) : std::sqrt(a) * std::sqrt(b);
+}
 
 }  // namespace ozr

@@ -464,16 +464,75 @@ TEST(BasicEstimates, GiveEveryThreadAThousandRows) {
   }
 }
 
-/// The count of floats ends at 2^24.
+/// The count of floats ends at 2^24, and their sums lose digits long before.
 TEST(BasicEstimates, CountMoreObservationsThanFloatsCan) {
   constexpr int64_t n = 20000000;
-  Data<float> data(1, n, RSG_SS_BY_VARIABLE, std::vector<float>(n, 0.75f));
+  std::vector<float> x(n);
+  for (int64_t i = 0; i < n; ++i) x[i] = static_cast<float>(i * 2654435761 % (1 << 20)) * 0x1p-20f;
+  long double sum = 0;
+  for (const float value : x) sum += value;
+  Data<float> data(1, n, RSG_SS_BY_VARIABLE, x);
   for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
     float mean, weight_sums[2] = {0, 0};
     data.task.mean = &mean, data.task.weight_sums = weight_sums;
     EXPECT_EQ(_rsgsSSBasic(&data.task, RSG_SS_MEAN, method, &test::serial_threader), 0);
-    EXPECT_NEAR(mean, 0.75, 1e-5);
+    EXPECT_NEAR(mean, sum / n, 3e-6);
     EXPECT_NEAR(weight_sums[0], n, n * 1e-6);
+  }
+}
+
+TEST(BasicEstimates, InOnePassDoNotDependOnTheBlocks) {
+  constexpr int64_t p = 3, n = 300;
+  Data<double> data(p, n, RSG_SS_BY_OBSERVATION, normal_numbers<double>(p * n, 1),
+                    std::vector<double>(n, 0.7));
+  Results<double> whole(data.task, p);
+  constexpr rsgSSEstimateMask estimates =
+      RSG_SS_MEAN | RSG_SS_RAW_MOMENT_4 | RSG_SS_CENTRAL_SUM_4 | RSG_SS_CROSS_PRODUCT;
+  EXPECT_EQ(_rsgdSSBasic(&data.task, estimates, RSG_SS_ONE_PASS, &test::serial_threader), 0);
+  Results<double> blocks(data.task, p);
+  for (const int64_t first : {0, 100, 101}) {
+    const int64_t end = first == 0 ? 100 : first == 100 ? 101 : n, count = end - first;
+    rsgSSTask task = data.task;
+    task.observations = &count, task.x = &data.x[first * p], task.weights = &data.weights[first];
+    EXPECT_EQ(_rsgdSSBasic(&task, estimates, RSG_SS_ONE_PASS, &test::serial_threader), 0);
+  }
+  for (int k = 0; k < vector_count; ++k) EXPECT_EQ(blocks.vector[k], whole.vector[k]) << k;
+  EXPECT_EQ(blocks.matrix[2], whole.matrix[2]);
+}
+
+/// Weights count by their ratios, and results that are numbers themselves by no power on the way.
+TYPED_TEST(BasicEstimates, HoldForValuesAndWeightsOfAnySize) {
+  using T = TypeParam;
+  constexpr bool wide = std::is_same_v<T, double>;
+  constexpr int64_t p = 2, n = 1000;
+  const std::vector<T> x = normal_numbers<T>(p * n);
+  const struct {
+    double value_scale, weight_step;  // every weight is greater than the one before it
+  } cases[] = {{1, 0.1},
+               {1, wide ? 0.7 : 0.1},
+               {wide ? 1e52 : 1e8, 0},
+               {wide ? 1e-52 : 1e-8, 0},
+               {wide ? 1e77 : 1e9, 0},
+               {wide ? 1e-82 : 1e-9, 0}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    std::vector<T> scaled = x, weights(n);
+    for (T& value : scaled) value *= static_cast<T>(test.value_scale);
+    for (int64_t i = 0; i < n; ++i)
+      weights[i] = static_cast<T>(std::exp((i - n + 1) * test.weight_step));
+    Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
+    const Exact exact(data);
+    data.x = scaled, data.task.x = data.x.data();
+    constexpr int skewness = 8;
+    Results<T> results(data.task, p);
+    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_COR | RSG_SS_SKEWNESS, RSG_SS_ONE_PASS,
+                                   &test::serial_threader),
+              0);
+    EXPECT_NEAR(results.matrix[1][1], exact.matrix[1][1], 1e4 * this->epsilon);
+    // The third central moments of the largest values are no numbers any more.
+    if (std::fabs(std::log10(test.value_scale)) < (wide ? 60 : 9)) {
+      EXPECT_NEAR(results.vector[skewness][0], exact.vectors[0][skewness], 1e4 * this->epsilon);
+    }
   }
 }
 
