@@ -27,6 +27,8 @@ bool multiplies_rightly(int64_t p, int64_t n) {
 /// Callers compute at the same time, each on its own memory. A process that is forked meanwhile
 /// must not find a lock of theirs closed.
 TEST(LinearAlgebra, ServesAllThreadsAndForkedProcesses) {
+  ASSERT_TRUE(
+      multiplies_rightly(2, 8));  // a process forked while libraries are loaded could load none
   std::atomic<bool> stop = false, failed = false;
   std::vector<std::thread> others;
   for (int64_t k = 0; k < 4; ++k)
