@@ -10,7 +10,8 @@ import sys
 import textwrap
 
 TITLE = '// Largest errors measured, in units in the last place; of the fastest level, relative:'
-RESULT = re.compile(r'^([sdcz][A-Z]\w*) +(LA|HA|EP) (2\^)?([-\d.e+]+)(?: ulp)? at (.*)$', re.M)
+# The results of a function that has two are told apart by a letter behind its name.
+RESULT = re.compile(r'^([sdcz][A-Z]\w*)(?: [sc])? +(LA|HA|EP) (2\^)?([-\d.e+]+)(?: ulp)? at (.*)$', re.M)
 FUNCTION = re.compile(r'OZR_\w+\((\w), (\w+),')
 
 

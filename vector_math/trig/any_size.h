@@ -1,6 +1,6 @@
 // sin x, cos x and tan x of any double and float, whatever its size: what finishes the elements
-// that the levels' own formulas leave over. They differ in these formulas alone, so the largest
-// arguments have the same accurate results at all of them.
+// that the levels' own formulas leave over, in packs, by steps of a 512th turn. The faster levels
+// of doubles add the sine at the step and the rest with fewer terms.
 #pragma once
 
 #include "vector_math/trig/reduction.h"
@@ -93,8 +93,8 @@ struct Tangent {
   }
 };
 
-/// Where the two ways leave a lane to single numbers: those of doubles one in 1500, next to the
-/// steps, and both what is small or not finite.
+/// What is left to single numbers: small arguments and what is not finite, and of doubles one in
+/// 1500, next to a step.
 template <class V>
 inline MaskOf<V> unsure(const Steps<V>& place) {
   return negated(magnitude_from(place.rest.high, 0x1p-18));

@@ -45,15 +45,15 @@ inline BitsOf<Double2> turn_row(Double2 a) {
 }
 
 /// For finite a from 2^-20 on, of any size; N is a power of 2 up to 512. The absolute error is
-/// below 2^-77. `in_parts` or the rest is rounded to one.
+/// below 2^-77, but for one rounding where the rest is not wanted in parts.
 template <int N, bool in_parts = true, class V>
 inline Steps<V> steps_of(V a) {
   const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));
   const V m = significand(a, 0x1p52);
   const V high = round_by_adding(m, 0x1.8p79).value, low = m - high;  // high c0 is whole
-  const V p = low * c0 + high * c1, q = low * c1 + high * c2;
+  const V p = low * c0 + high * c1, q = low * c1 + high * c2;         // exact, as is `turns`
   const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
-  const V turns = (p - step.value) + q;  // exact too
+  const V turns = (p - step.value) + q;
   const V more = low * c2 + m * c3;
   if constexpr (!in_parts) return {{(turns + more) * 6.283185307179586, V{}}, step.integer};
   return {in_radians(turns, more), step.integer};
@@ -133,8 +133,8 @@ inline TwoPart<V> sine_at_step(BitsOf<V> j, TwoPart<V> rest) {
   return sine_beyond<V>(look_up<V>(sine_rows_512, j & 511), rest, terms);
 }
 
-/// The same with the rest in one part, for the faster levels: within 0.52 units in the last
-/// place but next to 0.
+/// The same with the rest in one part, for the faster levels: within 2.4 units in the last place,
+/// and 0.52 where the sine is not small.
 template <class V>
 inline V short_sine_at_step(BitsOf<V> j, V t) {
   const V z = t * t;

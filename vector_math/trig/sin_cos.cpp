@@ -9,7 +9,7 @@
 // rest in two parts. Multiples of pi are taken off in parts with so few bits that the products are
 // exact.
 //
-// Beyond the range of these products all levels go by steps of pi/256, which reduction.h counts.
+// Beyond the range of these products all levels go the way of any_size.h.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dSin: low 3.7 at 0x1.df60494cf01e4p+16, high 0.5 at 0x1.da6e95f00b516p+471, fastest

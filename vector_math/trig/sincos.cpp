@@ -4,9 +4,13 @@
 //
 // The fastest and the high-accuracy level take sin K s and cos K s from a table and short series in
 // t; low accuracy has longer ones and exchanges sine and cosine by the quarter turn. What is too
-// large for these reductions, and whole blocks around it, goes through the one accurate routine.
+// large for these reductions, and whole blocks around it, goes the way of any_size.h.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
+//   dSinCos: low 1.8 at 0x1.082b55f7b9p+978, high 0.52 at -0x1.cf317f39e48dcp+5, fastest
+//     2^-34.7 at 0x1.855c670be9becp+6
+//   sSinCos: low 1.7 at 0x1.838b1p+5, high 0.56 at 0x1.eef0eep+3, fastest 2^-16.1 at
+//     0x1.519afp+4
 //   zCIS: low 2.8 at -0x1.d5502d8ac4605p+15, high 0.53 at -0x1.4de669a9a590dp+12, fastest
 //     2^-34.7 at 0x1.92292d48804fcp-5
 //   cCIS: low 2.8 at 0x1.146b4p+13, high 0.56 at 0x1.67e04ep+12, fastest 2^-12.1 at

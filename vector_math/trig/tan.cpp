@@ -3,10 +3,11 @@
 //   |x| = q pi/2 + t,  |t| <= pi/4:   tan x = P(t)/Q(t) for even q, -Q(t)/P(t) for odd q
 //
 // High accuracy carries t in two parts and forms the leading terms and the quotient with a 64-bit
-// significand. From 128000 on, elements go through the one accurate routine, with their neighbours.
+// significand. Doubles from 128000 on, and floats from 10000 or 2^17, go the way of any_size.h: at
+// the two more accurate levels with their neighbours.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTan: low 4.2 at -0x1.4b62001c179c5p+15, high 1.3 at -0x1.6312611c6a05ap+22, fastest
+//   dTan: low 4.2 at -0x1.4b62001c179c5p+15, high 0.96 at -0x1.534c6a361c378p+4, fastest
 //     2^-35.4 at 0x1.8dbbed5e758c4p+6
 //   sTan: low 3.9 at 0x1.1a4f48p+13, high 0.93 at -0x1.731a12p+5, fastest 2^-13.4 at
 //     0x1.83fe2cp+16
