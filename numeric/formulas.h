@@ -104,6 +104,13 @@ inline V whole_number(BitsOf<V> n) {
   return from_bits<V>(n | bits(base)) - base;
 }
 
+/// places 2^-1074, rounded once, for 0 <= places <= 2^52: a subnormal number that no register has
+/// flushed. A product that has to be rounded so far down stops the processor for long.
+template <class V>
+inline V subnormal(V places) {
+  return from_bits<V>(bits(places + 0x1p52) - bits(0x1p52));
+}
+
 /// The product of the low halves of two 64-bit integers.
 inline uint64_t multiply_low(uint64_t a, uint64_t b) {
   return uint64_t{static_cast<uint32_t>(a)} * static_cast<uint32_t>(b);

@@ -91,7 +91,7 @@ struct DoubleExp {
     if (x >= overflow_from) return r = infinity<double>, EFN_STATUS_OVERFLOW;
     if (x <= zero_to) return r = 0, EFN_STATUS_UNDERFLOW;
     if (x > 0) return r = shifted_exp<Level, -1>(x) * 2, EFN_STATUS_OK;
-    r = shifted_exp<Level, 1022>(x) * 0x1p-1022;  // the last factor rounds, once
+    r = flushing_is_on() ? 0 : subnormal(shifted_exp<Level, 1074>(x));
     return x <= subnormal_to ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
   }
 };

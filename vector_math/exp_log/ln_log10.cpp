@@ -196,7 +196,7 @@ struct FloatLog10 {
   /// The way of the high-accuracy doubles in float arithmetic.
   static float log_of_subnormal(float x) {
     constexpr float scale = 111.1796875f;  // 256 log10 e
-    const auto [m, exponent] = decompose(x * 0x1p40f, -40);
+    const auto [m, exponent] = decompose(whole_number<float>(bits(x)), -149);
     const auto [r, high, low] = look_up<float>(log10_parts_64f, bits(m + 131073.0f) & 127);
     const float m_high = round_by_adding(m, 8192.0f).value;
     const float a = m_high * r - scale, b_low = r * (m - m_high), q = a + b_low;
