@@ -11,7 +11,8 @@
 #include <type_traits>
 #include <vector>
 
-#include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"
+#include "vector_math/control/function_list.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"
 
 namespace bench {
 

@@ -10,9 +10,6 @@
 #include "frame/messages.h"
 #include "ozr_types.h"
 
-extern "C" OZR_EXPORT int32_t dll_cpu_version();
-
-/// The type that this library itself is built for.
 int32_t dll_cpu_version() { return 0; }
 
 namespace ozr {

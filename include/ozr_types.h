@@ -38,6 +38,9 @@ typedef struct ThreaderTable {
   int64_t (*thread_count)(void);
 } ThreaderTable;
 
+/* The type of processors that this library is built for: 0, all of them. */
+OZR_EXPORT int32_t dll_cpu_version(void);
+
 #ifdef __cplusplus
 }
 #endif

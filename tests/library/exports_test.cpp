@@ -1,13 +1,13 @@
-// The built library exports the names that are promised, and no others.
+// The built library exports the names that its headers declare, and no others.
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <regex>
 #include <set>
 #include <string>
-
-#include "ozr_vector_math.h"
 
 namespace {
 
@@ -20,24 +20,21 @@ std::set<std::string> exported_names() {
   return names;
 }
 
-/// The names of vector math follow from its header, those of the other groups stand in files.
-std::set<std::string> promised_names() {
-  std::set<std::string> names = {"dll_cpu_version", "ozr_efn_kernel_GetTTableIndex",
-                                 "ozr_efn_kernel_GetTTableIndexM"};
-  for (const char* control :
-       {"GetMode", "SetMode", "GetErrStatus", "SetErrStatus", "ClearErrStatus", "GetErrorCallBack",
-        "SetErrorCallBack", "ClearErrorCallBack", "SetInterfInputVectorPointer"}) {
-    names.insert(std::string("_efn") + control);
-    names.insert(std::string("ozr_efn_kernel_") + control);
+/// The names that the public headers declare, read as text: a search for a name must find it.
+std::set<std::string> declared_names() {
+  std::set<std::string> names;
+  for (const auto& header : std::filesystem::directory_iterator(OZR_HEADERS)) {
+    std::ifstream file(header.path());
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    const std::regex name("\\b(_|ozr_|dll_)\\w+");
+    size_t begin = 0;
+    while ((begin = text.find("\nOZR_EXPORT ", begin)) != text.npos) {
+      const std::string declaration = text.substr(begin, text.find(';', begin) - begin);
+      begin += declaration.size();
+      for (std::sregex_iterator i(declaration.begin(), declaration.end(), name), end; i != end; ++i)
+        names.insert(i->str());
+    }
   }
-#define TEXT(...) #__VA_ARGS__
-#define NAMES(...) NAMES_OF(__VA_ARGS__)
-#define NAMES_OF(P, F, ENTRY_ARGS, KERNEL_ARGS)                                           \
-  names.insert({TEXT(_efn##P##F), TEXT(_efn##P##F##_HA), "ozr_efn_kernel_" #P #F "_ttab", \
-                "ozr_efn_kernel_" #P #F "_ctab",                                          \
-                std::string("_efn" #P #F) + (*#P == 's' || *#P == 'c' ? "_21" : "_50"),   \
-                std::string("_efn" #P #F) + (*#P == 's' || *#P == 'c' ? "_11" : "_26")});
-  OZR_VECTOR_FUNCTIONS(NAMES)
   for (const char* group : {"random", "statistics", "data_fitting"}) {
     std::ifstream file(std::string(OZR_LISTS "/exported_") + group + ".txt");
     names.insert(std::istream_iterator<std::string>(file), {});
@@ -54,10 +51,10 @@ std::string surplus(const std::set<std::string>& a, const std::set<std::string>&
   return count == 0 ? "" : std::to_string(count) + ":" + names;
 }
 
-TEST(Library, ExportsWhatIsPromised) {
-  const auto exported = exported_names(), promised = promised_names();
-  EXPECT_EQ(surplus(exported, promised), "") << "exported, but not promised";
-  EXPECT_EQ(surplus(promised, exported), "") << "promised, but not exported";
+TEST(Library, ExportsWhatTheHeadersDeclare) {
+  const auto exported = exported_names(), declared = declared_names();
+  EXPECT_EQ(surplus(exported, declared), "") << "exported, but in no header";
+  EXPECT_EQ(surplus(declared, exported), "") << "declared, but not exported";
 }
 
 /// One instruction later than SSSE3 would end the process on the processors it is built for.

@@ -22,7 +22,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"
 #include "vector_math/control/kernel.h"
 
 namespace test {

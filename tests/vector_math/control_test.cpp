@@ -15,9 +15,10 @@
 #include <thread>
 #include <vector>
 
-#include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"
 #include "platform/platform.h"
 #include "vector_math/control/environment.h"
+#include "vector_math/control/function_list.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/control/thread_state.h"
 

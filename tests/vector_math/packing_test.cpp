@@ -5,7 +5,7 @@
 #include <tuple>
 #include <vector>
 
-#include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // subnormal numbers, whatever the thread's mode says of them.
 #pragma once
 
-#include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"
 
 namespace ozr {
 

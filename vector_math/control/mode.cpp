@@ -3,6 +3,7 @@
 #include <string_view>
 #include <utility>
 
+#include "ozr_vector_tables.h"
 #include "platform/platform.h"
 #include "vector_math/control/thread_state.h"
 

@@ -97,13 +97,13 @@ void unpack_by_mask(int64_t n, const T* a, T* y, const void* masks, int32_t flag
 
 }  // namespace
 
-#define OZR_PACKING_OF(P)                            \
-  OZR_PACKING_FUNCTION(P, PackI, pack_by_stride)     \
-  OZR_PACKING_FUNCTION(P, PackV, pack_by_index)      \
-  OZR_PACKING_FUNCTION(P, PackM, pack_by_mask)       \
-  OZR_PACKING_FUNCTION(P, UnpackI, unpack_by_stride) \
-  OZR_PACKING_FUNCTION(P, UnpackV, unpack_by_index)  \
-  OZR_PACKING_FUNCTION(P, UnpackM, unpack_by_mask)
+#define OZR_PACKING_OF(P)                                        \
+  OZR_ONE_KERNEL_FUNCTION(P, PackI, pack_by_stride, 1111.0f)     \
+  OZR_ONE_KERNEL_FUNCTION(P, PackV, pack_by_index, 1111.0f)      \
+  OZR_ONE_KERNEL_FUNCTION(P, PackM, pack_by_mask, 1111.0f)       \
+  OZR_ONE_KERNEL_FUNCTION(P, UnpackI, unpack_by_stride, 1111.0f) \
+  OZR_ONE_KERNEL_FUNCTION(P, UnpackV, unpack_by_index, 1111.0f)  \
+  OZR_ONE_KERNEL_FUNCTION(P, UnpackM, unpack_by_mask, 1111.0f)
 
 OZR_PACKING_OF(s)
 OZR_PACKING_OF(d)
