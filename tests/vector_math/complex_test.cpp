@@ -148,6 +148,13 @@ TEST(Complex, SpecialExponentials) {
   }
 }
 
+TEST(Complex, SmallResultsInFlushMode) {
+  const FlushMode flushing;
+  for (const auto& level : ozr_efn_kernel_cLn_ttab)
+    check_special_values<ozrComplexFloat>("cLn", level, {1, 2},
+                                          {{{1e-20f, 1}, {0, 1.57079637f}, 0}});
+}
+
 TEST(Complex, PowersKeepTinyAnglesWhateverTheCallersRounding) {
   const ozrComplexDouble a = {1, -0x1p-70}, one = {1, 0};
   for (const uint32_t rounding : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {

@@ -12,11 +12,16 @@
 namespace ozr {
 namespace {
 
+/// Under the mode's register: small results may be flushed.
+struct FloatLn : FloatLevel<formulas::Ln, complex_ln, ReportName{}> {
+  static constexpr Environment environment = {.x87 = 0x300};
+};
+
 /// At high accuracy callers expect no report of floats that overflow, unless a part of the argument
 /// is 512 or more.
-struct FloatExpHigh : ComplexLevel<formulas::Exp, complex_exp, "vcExp", ozrComplexFloat> {
+struct FloatExpHigh : FloatLevel<formulas::Exp, complex_exp, "vcExp"> {
   static int32_t special(float x, float y, float& re, float& im) {
-    const int32_t status = ComplexLevel::special(x, y, re, im);
+    const int32_t status = FloatLevel::special(x, y, re, im);
     return magnitude(x) < 512 && magnitude(y) < 512 ? EFN_STATUS_OK : status;
   }
 };
@@ -29,9 +34,8 @@ OZR_VECTOR_FUNCTION(c, Exp, (complex_kernel<formulas::Exp, complex_exp, "vcExp">
 OZR_VECTOR_FUNCTION(z, Exp, (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
                     (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
                     (complex_kernel<formulas::Exp, complex_exp, "vzExp">), 56.82f, 83.48f, 56.82f)
-OZR_VECTOR_FUNCTION(c, Ln, (complex_kernel<formulas::Ln, complex_ln>),
-                    (complex_kernel<formulas::Ln, complex_ln>),
-                    (complex_kernel<formulas::Ln, complex_ln>), 35.41f, 47.15f, 23.69f)
+OZR_VECTOR_FUNCTION(c, Ln, kernel<FloatLn>, kernel<FloatLn>, kernel<FloatLn>, 35.41f, 47.15f,
+                    23.69f)
 OZR_VECTOR_FUNCTION(z, Ln, (complex_kernel<formulas::Ln, complex_ln>),
                     (complex_kernel<formulas::Ln, complex_ln>),
                     (complex_kernel<formulas::Ln, complex_ln>), 81.58f, 105.55f, 51.74f)

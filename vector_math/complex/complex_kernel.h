@@ -12,6 +12,7 @@
 #include <limits>
 
 #include "numeric/formulas.h"
+#include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/complex/complex_formulas.h"
 #include "vector_math/complex/one_number.h"
 #include "vector_math/control/environment.h"
@@ -31,93 +32,147 @@ struct ReportName {
   constexpr bool given() const { return text[0] != 0; }
 };
 
-/// Rounds to the precision of the array. The x87 unit's underflow flag is not that of the SSE unit,
-/// which a subnormal result has to raise yet.
-template <class Element>
-inline Element stored_form(Complex value) {
-  using Real = decltype(Element::re);
-  const Element r = {static_cast<Real>(value.re), static_cast<Real>(value.im)};
-  if (is_subnormal(r.re) || is_subnormal(r.im)) {
-    volatile Real least = std::numeric_limits<Real>::min();
-    least = least * least;
-  }
-  return r;
+/// Subnormal results raise the flag of the SSE unit, whichever unit made them.
+template <class Real>
+inline void signal_underflow(Real re, Real im) {
+  if (!is_subnormal(re) && !is_subnormal(im)) return;
+  volatile Real least = std::numeric_limits<Real>::min();
+  least = least * least;
 }
 
-/// The packs keep rounding errors, for which the SSE unit must round to nearest; single numbers
-/// need the 64-bit significands of the x87 unit. The caller's register stays for floats: it decides
-/// how their results are rounded and flushed.
-template <class Real>
-inline constexpr Environment complex_environment = {
-    .sse = std::is_same_v<Real, double> ? SseRegister::plain : SseRegister::untouched,
-    .x87 = 0x300};
+/// The status of a finished element: an infinite part is an overflow where every part of the
+/// arguments is finite and not 0.
+template <ReportName report, class Real, class... Parts>
+inline int32_t overflow_status(Real re, Real im, Parts... argument) {
+  const bool overflow =
+      report.given() && (is_infinite(re) || is_infinite(im)) && (is_plain(argument) && ...);
+  return overflow ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+}
 
-/// Where a formula might overflow on the way, or lose the rounding errors of its smallest products.
+// ---- Doubles ----
+//
+// Packs keep rounding errors, for which the SSE unit must round to nearest; single numbers need the
+// 64-bit significands of the x87 unit.
+
+inline constexpr Environment double_environment = {.sse = SseRegister::plain, .x87 = 0x300};
+
+/// Where the packs' formula might overflow on the way, or lose the rounding errors of its smallest
+/// products.
 template <Reach reach, class V>
-inline MaskOf<V> beyond(V x) {
-  using Real = RealOf<V>;
-  constexpr bool wide = std::is_same_v<Real, double>;
-  constexpr double exponent = wide ? 300 : 88, angle = 90112;
-  constexpr double square = wide ? 0x1p250 : std::numeric_limits<float>::max();
-  constexpr double end = reach == Reach::angle ? angle : reach == Reach::square ? square : exponent;
-  const MaskOf<V> far = magnitude_from(x, static_cast<Real>(end));
-  if constexpr (!wide || reach == Reach::exponent) return far;  // e^x next to 0 is 1
+inline MaskOf<V> out_of_reach(V x) {
+  constexpr double end[] = {300, 300, 90112, infinity<double>, 0x1p250};
+  const MaskOf<V> far = magnitude_from(x, end[static_cast<int>(reach)]);
+  if constexpr (reach == Reach::exponent) return far;  // e^x next to 0 is 1
   const auto small = [](auto top) { return (top & 0x7FFFFFFF) < top_of(0x1p-250); };
   return far | (test_tops(small, x) & (x != V{}));
 }
 
-/// All lanes where the register that stayed does not round to nearest.
+template <class Formula, auto function, ReportName report>
+struct DoubleLevel {
+  static constexpr const char* name = report.text;
+  static constexpr Environment environment = double_environment;
+  static constexpr int packs = 1;
+
+  template <class Numbers, class V>
+  static MaskOf<V> apply(MaskOf<V> left, V x, V y, V& re, V& im) {
+    constexpr unsigned all = (1u << lanes_of<V>)-1;
+    if (lane_bits(left) == all) return re = im = V{}, left;
+    const auto value = Formula::template of<Numbers>(x, y);
+    re = value.re, im = value.im;
+    return left | (re != re) | (im != im);
+  }
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    constexpr auto& reach = Formula::reach;
+    return apply<PairNumbers<V>>(out_of_reach<reach[0]>(x) | out_of_reach<reach[1]>(y), x, y, re,
+                                 im);
+  }
+  /// Large angles.
+  template <class V>
+  static MaskOf<V> beyond(V x, V y, V& re, V& im) requires(has_angle<Formula>) {
+    constexpr auto longer = [](Reach reach) {
+      return reach == Reach::angle ? Reach::any_angle : reach;
+    };
+    constexpr Reach first = longer(Formula::reach[0]), second = longer(Formula::reach[1]);
+    return apply<AnyAngle<V>>(out_of_reach<first>(x) | out_of_reach<second>(y), x, y, re, im);
+  }
+  static int32_t special(double x, double y, double& re, double& im) {
+    const Complex r = function({x, y});
+    re = r.re, im = r.im;
+    signal_underflow(re, im);
+    return overflow_status<report>(re, im, x, y);
+  }
+};
+
+// ---- Floats ----
+//
+// The caller's SSE register stays: it decides how results are rounded and flushed. All steps before
+// are rounded to nearest.
+
+inline constexpr Environment float_environment = {.sse = SseRegister::untouched, .x87 = 0x300};
+
+/// All lanes where the register does not round to nearest. The sums tell it without a read.
 template <class V>
 inline MaskOf<V> unless_nearest() {
-  const bool nearest = _MM_GET_ROUNDING_MODE() == _MM_ROUND_NEAREST;
-  return all_lanes<V>(nearest) == V{};
+  V small = all_lanes<V>(0x1p-60f);
+  asm("" : "+x"(small));  // or the compiler would know the answer
+  return 1.0f + small != 1.0f - small;
 }
 
-/// The value of a function of single numbers, whose steps are rounded to nearest too. Not inlined:
-/// the compiler would let the guard reach over what is done with the value.
+/// The value of a function of single numbers. Not inlined: the compiler would let the guard reach
+/// over what is done with the value.
 template <auto function, class... Numbers>
 [[gnu::noipa]] Complex to_nearest(Numbers... z) {
   const EnvironmentGuard<Environment{.sse = SseRegister::plain}> guard;
   return function(z...);
 }
 
-template <class Formula, auto function, ReportName report, class Element>
-struct ComplexLevel {
-  using Real = decltype(Element::re);
+/// What the packs leave over of floats: infinite and undefined results, and those that must raise a
+/// flag.
+template <class V>
+inline MaskOf<V> unfinished_floats(V re, V im) {
+  const auto test = [](auto top) {
+    const auto magnitude = top & 0x7FFFFFFF;
+    return ((magnitude != 0) & (magnitude < 0x00800000)) | (magnitude >= 0x7F800000);
+  };
+  return test_tops(test, re) | test_tops(test, im) | unless_nearest<V>();
+}
+
+template <class Formula, auto function, ReportName report>
+struct FloatLevel {
   static constexpr const char* name = report.text;
-  // The logarithm alone rounds floats to nearest for every caller.
-  static constexpr Environment environment =
-      complex_environment<std::conditional_t<std::is_same_v<Formula, formulas::Ln>, double, Real>>;
+  static constexpr Environment environment = float_environment;
+  static constexpr int packs = 1;
+  static constexpr bool sees_results = true;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const auto formula = [](auto a, auto b, auto& r, auto& i) {
-      const auto value = Formula::template of<PairNumbers<decltype(a)>>(a, b);
+      const auto value = Formula::template of<FloatNumbers<decltype(a)>>(a, b);
       r = value.re, i = value.im;
     };
-    MaskOf<V> left = beyond<Formula::reach[0]>(x) | beyond<Formula::reach[1]>(y);
-    if constexpr (std::is_same_v<Real, double>) {
-      formula(x, y, re, im);
-    } else {
-      in_double(re, im, formula, x, y);
-      // Subnormal results have to raise a flag.
-      left |= subnormal_floats(re) | subnormal_floats(im) | unless_nearest<V>();
-    }
-    return left | (re != re) | (im != im);
+    in_double(re, im, formula, x, y);
+    return unfinished_floats(re, im) | any_not_finite(x, y);
   }
-
-  static int32_t special(Real x, Real y, Real& re, Real& im) {
-    const Element r = stored_form<Element>(to_nearest<function>(Complex{x, y}));
-    re = r.re, im = r.im;
-    const bool overflow =
-        report.given() && is_plain(x) && is_plain(y) && (is_infinite(re) || is_infinite(im));
-    return overflow ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+  static int32_t special(float x, float y, float& re, float& im) {
+    const bool done = all_finite(x, y) && !is_nan(re) && !is_nan(im) && !unless_nearest<float>();
+    if (!done) {
+      const Complex r = to_nearest<function>(Complex{x, y});
+      re = static_cast<float>(r.re), im = static_cast<float>(r.im);
+    }
+    signal_underflow(re, im);
+    return overflow_status<report>(re, im, x, y);
   }
 };
 
-template <class Formula, auto function, ReportName report = ReportName{}, class Element>
-void complex_kernel(int32_t n, const Element* a, Element* r) {
-  kernel<ComplexLevel<Formula, function, report, Element>>(n, a, r);
+template <class Formula, auto function, ReportName report = ReportName{}>
+void complex_kernel(int32_t n, const ozrComplexDouble* a, ozrComplexDouble* r) {
+  kernel<DoubleLevel<Formula, function, report>>(n, a, r);
+}
+template <class Formula, auto function, ReportName report = ReportName{}>
+void complex_kernel(int32_t n, const ozrComplexFloat* a, ozrComplexFloat* r) {
+  kernel<FloatLevel<Formula, function, report>>(n, a, r);
 }
 
 }  // namespace ozr

@@ -13,47 +13,65 @@
 namespace ozr {
 namespace {
 
-template <class Real, ReportName report>
-struct Power {
+/// Undefined where `out_of_reach` marks the exponent of e or the angle.
+template <class Numbers, class V, class Test>
+void power(V x, V y, V u, V v, V& re, V& im, Test out_of_reach) {
+  const auto log = formulas::Ln::of<Numbers>(x, y);
+  const V exponent = u * log.re - v * log.im, angle = u * log.im + v * log.re;
+  const auto value = formulas::Exp::of<Numbers>(exponent, angle);
+  re = select(out_of_reach(exponent, angle), all_lanes<V>(default_nan<double>), value.re);
+  im = value.im;
+}
+
+template <ReportName report>
+struct DoublePower {
   static constexpr const char* name = report.text;
-  static constexpr Environment environment = complex_environment<Real>;
+  static constexpr Environment environment = double_environment;
+  static constexpr int packs = 1;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
-    const auto power = [](auto x, auto y, auto u, auto v, auto& re, auto& im) {
-      using W = std::decay_t<decltype(re)>;
-      using Numbers = PairNumbers<W>;
-      const auto log = formulas::Ln::of<Numbers>(x, y);
-      const W exponent = u * log.re - v * log.im, angle = u * log.im + v * log.re;
-      const auto value = formulas::Exp::of<Numbers>(exponent, angle);
-      const auto far = beyond<Reach::exponent>(exponent) | beyond<Reach::angle>(angle);
-      re = select(far, all_lanes<W>(default_nan<double>), value.re), im = value.im;
-    };
-    MaskOf<V> left = beyond<Reach::square>(x) | beyond<Reach::square>(y);
-    if constexpr (std::is_same_v<Real, double>) {
-      power(x, y, u, v, re, im);
-    } else {
-      in_double(re, im, power, x, y, u, v);
-      left |= unless_nearest<V>();
-    }
-    return left | any_not_finite(re, im);
+    power<PairNumbers<V>>(x, y, u, v, re, im, [](V exponent, V angle) {
+      return out_of_reach<Reach::exponent>(exponent) | out_of_reach<Reach::angle>(angle);
+    });
+    return out_of_reach<Reach::square>(x) | out_of_reach<Reach::square>(y) | any_not_finite(re, im);
   }
-
-  static int32_t special(Real x, Real y, Real u, Real v, Real& re, Real& im) {
-    using Element =
-        std::conditional_t<std::is_same_v<Real, double>, ozrComplexDouble, ozrComplexFloat>;
-    const Element r = stored_form<Element>(to_nearest<complex_power>(Complex{x, y}, Complex{u, v}));
+  static int32_t special(double x, double y, double u, double v, double& re, double& im) {
+    const Complex r = complex_power({x, y}, {u, v});
     re = r.re, im = r.im;
-    const bool all_plain = is_plain(x) && is_plain(y) && is_plain(u) && is_plain(v);
-    return all_plain && any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
+    signal_underflow(re, im);
+    return overflow_status<report>(re, im, x, y, u, v);
+  }
+};
+
+template <ReportName report>
+struct FloatPower {
+  static constexpr const char* name = report.text;
+  static constexpr Environment environment = float_environment;
+  static constexpr int packs = 1;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const auto formula = [](auto x, auto y, auto u, auto v, auto& re, auto& im) {
+      using W = decltype(x);
+      power<FloatNumbers<W>>(x, y, u, v, re, im, any_not_finite<W>);
+    };
+    in_double(re, im, formula, x, y, u, v);
+    return unfinished_floats(re, im) | any_not_finite(x, y) | any_not_finite(u, v);
+  }
+  static int32_t special(float x, float y, float u, float v, float& re, float& im) {
+    const Complex r = to_nearest<complex_power>(Complex{x, y}, Complex{u, v});
+    re = static_cast<float>(r.re), im = static_cast<float>(r.im);
+    signal_underflow(re, im);
+    return overflow_status<report>(re, im, x, y, u, v);
   }
 };
 
 }  // namespace
 
-OZR_ONE_KERNEL_FUNCTION(c, Pow, (kernel<Power<float, "vcPow">>), 1077.27f)
-OZR_ONE_KERNEL_FUNCTION(z, Pow, (kernel<Power<double, "vzPow">>), 1049.38f)
-OZR_ONE_KERNEL_FUNCTION(c, Powx, (kernel_with_one_second<Power<float, "vcPowx">>), 1071.19f)
-OZR_ONE_KERNEL_FUNCTION(z, Powx, (kernel_with_one_second<Power<double, "vzPowx">>), 1044.89f)
+OZR_ONE_KERNEL_FUNCTION(c, Pow, (kernel<FloatPower<"vcPow">>), 1077.27f)
+OZR_ONE_KERNEL_FUNCTION(z, Pow, (kernel<DoublePower<"vzPow">>), 1049.38f)
+OZR_ONE_KERNEL_FUNCTION(c, Powx, (kernel_with_one_second<FloatPower<"vcPowx">>), 1071.19f)
+OZR_ONE_KERNEL_FUNCTION(z, Powx, (kernel_with_one_second<DoublePower<"vzPowx">>), 1044.89f)
 
 }  // namespace ozr

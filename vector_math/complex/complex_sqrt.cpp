@@ -34,7 +34,7 @@ struct RootOfAnyNumber {
 };
 
 struct FloatRoot : RootOfAnyNumber {
-  static constexpr Environment environment = complex_environment<float>;
+  static constexpr Environment environment = float_environment;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
@@ -53,7 +53,7 @@ struct FloatRoot : RootOfAnyNumber {
 };
 
 struct DoubleRoot : RootOfAnyNumber {
-  static constexpr Environment environment = complex_environment<double>;
+  static constexpr Environment environment = double_environment;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {

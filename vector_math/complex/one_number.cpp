@@ -31,26 +31,15 @@ Complex wide(double x, double y) {
 
 /// Beyond this e^x times any nonzero sine or cosine of a double overflows, and e^-x times any of
 /// them vanishes.
-double within_exp(double x) {
-  constexpr double limit = 1500;
-  return magnitude(x) > limit ? with_sign(limit, x) : x;
-}
+bool is_far(double x) { return magnitude(x) > 1500; }
 
-/// What v * v leaves out of v^2.
-Extended rest_of_square(double v) {
-  const double v_high = from_bits<double>(bits(v) & ~uint64_t{0x7FFFFFF});
-  const Extended wide = v, high = v_high, low = wide - high;
-  return ((high * high - wide * wide) + 2 * high * low) + low * low;
-}
-
-/// ln(x^2 + y^2) for finite parts, not both 0.
-[[gnu::always_inline]] inline Extended log_of_norm(double x, double y) {
-  const bool ordered = bits(magnitude(x)) >= bits(magnitude(y));
-  const Extended a = ordered ? x : y, b = ordered ? y : x, aa = a * a, bb = b * b;
-  const Extended norm = aa + bb;
-  if (std::fabs(norm - 1) > 0.03) return extended_log(norm);
-  // Next to the unit circle only the lost digits may remain.
-  return extended_log(norm, ((aa - norm) + bb) + (rest_of_square(x) + rest_of_square(y)));
+/// size e^iy for a size that is infinite or 0: only the signs of the cosine and the sine count.
+Complex turned(double size, double y) {
+  if (is_zero(y)) return {size, y};
+  const Steps<double> place = steps_of<4>(magnitude(y));
+  const uint64_t quarter = (place.j - negative(place.rest.high)) & 3;
+  return {with_sign(size, quarter == 1 || quarter == 2 ? -1 : 1),
+          with_sign(size, (quarter >= 2) == negative(y) ? 1 : -1)};
 }
 
 /// The angle of a number other than a NaN; infinite parts count as infinitely larger than finite
@@ -63,22 +52,18 @@ Extended angle(double y, double x) {
   return extended_angle(y, x);
 }
 
-/// ln |z| and the angle, each through `scaled`.
-template <class Scale>
-Complex scaled_log(Complex z, Scale scaled) {
+template <class Formula>
+Complex logarithm(Complex z) {
   const auto [x, y] = z;
   if (is_nan(x) || is_nan(y)) {
     const double other = either_nan(x, y);
     return {is_infinite(x) || is_infinite(y) ? inf : other, other};
   }
-  double re;
+  // The angle of what lies in the same direction.
   if (is_infinite(x) || is_infinite(y))
-    re = inf;
-  else if (is_zero(x) && is_zero(y))
-    re = -inf;
-  else
-    re = static_cast<double>(scaled(log_of_norm(x, y) * 0.5));
-  return {re, static_cast<double>(scaled(angle(y, x)))};
+    return {inf, wide<Formula>(with_sign(is_infinite(x), x), with_sign(is_infinite(y), y)).im};
+  if (is_zero(x) && is_zero(y)) return {-inf, wide<Formula>(with_sign(1, x), y).im};
+  return wide<Formula>(x, y);
 }
 
 /// f(i z) / i for an odd function f, and f(i z) for an even one.
@@ -95,16 +80,13 @@ Complex complex_exp(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {x == inf ? inf : other, other};
   }
-  return wide<formulas::Exp>(within_exp(x), y);
+  if (is_far(x)) return turned(x > 0 ? inf : 0, y);
+  return wide<formulas::Exp>(x, y);
 }
 
-Complex complex_ln(Complex z) {
-  return scaled_log(z, [](Extended v) { return v; });
-}
+Complex complex_ln(Complex z) { return logarithm<formulas::Ln>(z); }
 
-Complex complex_log10(Complex z) {
-  return scaled_log(z, [](Extended v) { return v * log10_e_low + v * log10_e; });
-}
+Complex complex_log10(Complex z) { return logarithm<formulas::Log10>(z); }
 
 Complex complex_power(Complex a, Complex b) {
   const Complex l = complex_ln(a);
@@ -136,7 +118,11 @@ Complex complex_cosh(Complex z) {
     if (!is_zero(x)) return {is_infinite(x) ? inf : other, other};
     return {other, is_nan(y) ? opposite(x) : with_sign(0, negative(x) == negative(y) ? 1 : -1)};
   }
-  return wide<formulas::Cosh>(within_exp(x), y);
+  if (is_far(x)) {
+    const auto [re, im] = turned(inf, y);
+    return {re, flip_sign(im, bits(x))};
+  }
+  return wide<formulas::Cosh>(x, y);
 }
 
 Complex complex_sinh(Complex z) {
@@ -146,7 +132,11 @@ Complex complex_sinh(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {is_zero(x) || is_infinite(x) ? x : other, other};
   }
-  return wide<formulas::Sinh>(within_exp(x), y);
+  if (is_far(x)) {
+    const auto [re, im] = turned(inf, y);
+    return {flip_sign(re, bits(x)), im};
+  }
+  return wide<formulas::Sinh>(x, y);
 }
 
 Complex complex_tanh(Complex z) {
@@ -157,7 +147,11 @@ Complex complex_tanh(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {other, other};
   }
-  return wide<formulas::Tanh>(within_exp(x), y);
+  if (is_far(x)) {
+    const auto [re, im] = turned(0, y);
+    return {with_sign(1, x), flip_sign(im, bits(re))};
+  }
+  return wide<formulas::Tanh>(x, y);
 }
 
 Complex complex_cos(Complex z) { return complex_cosh(rotated(z)); }

@@ -27,6 +27,11 @@
 //   static constexpr bool rest_singly         where all elements behind the last block go there too
 //   using Last                                the level of the last element of an odd number, where
 //                                             that has a way of its own
+//   static constexpr int packs                how many are computed side by side, in place of 2:
+//   one
+//                                             where the formula alone fills the processor
+//   static constexpr bool sees_results        `special` finds in its results what `ordinary` gave:
+//                                             some elements are left over only to be reported
 //   static constexpr int32_t reported_last    the status that is reported behind the others of its
 //                                             group of elements
 #pragma once
@@ -254,6 +259,10 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
     for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
+    if constexpr (requires { Level::sees_results; }) {
+      for (int k = 0; k < outputs; ++k)
+        std::memcpy(&r[k * out_parts], arrays.out[k] + i + lane, sizeof(Out));
+    }
     if constexpr (!reports) {
       spread(finish, x, r);
     } else {
@@ -353,6 +362,7 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
 /// The packs of a group.
 template <class Level, class V>
 inline constexpr int packs_of = [] {
+  if constexpr (requires { Level::packs; }) return Level::packs;
   if constexpr (requires { Level::block; }) return Level::block / lanes_of<V>;
   return 2;
 }();

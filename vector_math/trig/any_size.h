@@ -36,6 +36,26 @@ inline V cosine_of_rest(V t) {
                 -0.001388888888887411, 0.0416666666666666, -0.5, 1.0);
 }
 
+/// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
+/// before.
+template <class V>
+inline void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
+  constexpr int to_sign = sizeof(RealOf<V>) * 8 - 2;
+  const MaskOf<V> odd = odd_lanes<V>(quarters);
+  sine = flip_sign(select(odd, ct, st), quarters << to_sign);
+  cosine = flip_sign(select(odd, st, ct), (quarters + 1) << to_sign);
+}
+
+/// sin x and cos x of the value of a float.
+template <class V>
+inline void sine_cosine_of_float(V x, V& sine, V& cosine) {
+  const V a = magnitude(x);
+  const auto [rest, quarters] = steps_of_float<4>(a);
+  const V t = select<V>(a < 0x1p-20, a, rest.high);
+  by_quarter(quarters, sine_of_rest(t), cosine_of_rest(t), sine, cosine);
+  sine = flip_sign(sine, bits(x));
+}
+
 // The functions of an x that lies at a step and a rest, and of the values of floats.
 
 struct Sine {

@@ -25,16 +25,6 @@
 namespace ozr {
 namespace {
 
-/// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
-/// before.
-template <class V>
-void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
-  constexpr int to_sign = sizeof(RealOf<V>) * 8 - 2;
-  const MaskOf<V> odd = odd_lanes<V>(quarters);
-  sine = flip_sign(select(odd, ct, st), quarters << to_sign);
-  cosine = flip_sign(select(odd, st, ct), (quarters + 1) << to_sign);
-}
-
 /// What the levels of a precision share. The faster ones of doubles take short ways.
 template <class Real, bool accurate = true>
 struct Level {
@@ -49,12 +39,8 @@ struct Level {
       sine = Sine::at(x, place), cosine = Cosine::at(x, place);
       return unsure(place);
     } else {
-      const auto both = [](auto wide, auto& s, auto& c) {
-        const auto [rest, quarters] = steps_of_float<4>(magnitude(wide));
-        by_quarter(quarters, sine_of_rest(rest.high), cosine_of_rest(rest.high), s, c);
-        s = flip_sign(s, bits(wide));
-      };
-      in_double(sine, cosine, both, x);
+      in_double(
+          sine, cosine, [](auto wide, auto& s, auto& c) { sine_cosine_of_float(wide, s, c); }, x);
       return unsure_float(x);
     }
   }
