@@ -40,121 +40,11 @@
 #include <utility>
 
 #include "numeric/formulas.h"
-#include "ozr_types.h"
+#include "vector_math/control/elements.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/report.h"
 
 namespace ozr {
-
-/// Real numbers are one part, complex numbers two.
-template <class Element>
-struct ElementTraits {
-  using Real = Element;
-  static constexpr int parts = 1;
-};
-template <>
-struct ElementTraits<ozrComplexFloat> {
-  using Real = float;
-  static constexpr int parts = 2;
-};
-template <>
-struct ElementTraits<ozrComplexDouble> {
-  using Real = double;
-  static constexpr int parts = 2;
-};
-template <class Element>
-inline constexpr int parts_of = ElementTraits<Element>::parts;
-
-/// The arrays of one call. An output may be an input.
-template <class In, class Out, int inputs, int outputs>
-struct Arrays {
-  const In* in[inputs];
-  Out* out[outputs];
-};
-
-/// A group of packs side by side: independent work that hides the latency of the formula.
-template <class V, int arrays, int packs>
-struct Group {
-  V pack[packs][arrays];
-};
-
-template <class Element, class V>
-inline void load_parts(const Element* from, V* part) {
-  using Real = typename ElementTraits<Element>::Real;
-  const Real* at = reinterpret_cast<const Real*>(from);
-  if constexpr (parts_of<Element> == 1 || lanes_of<V> == 1) {
-    for (int k = 0; k < parts_of<Element>; ++k) part[k] = load<V>(at + k);
-  } else {
-    V a = load<V>(at), b = load<V>(at + lanes_of<V>);
-    if constexpr (lanes_of<V> == 2) {
-      asm("" : "+x"(a), "+x"(b));  // or the compiler reads each of them twice
-      part[0] = _mm_unpacklo_pd(a, b);
-      part[1] = _mm_unpackhi_pd(a, b);
-    } else {
-      part[0] = _mm_shuffle_ps(a, b, 0x88);
-      part[1] = _mm_shuffle_ps(a, b, 0xDD);
-    }
-  }
-}
-
-template <class Element, class V>
-inline void store_parts(const V* part, Element* to) {
-  using Real = typename ElementTraits<Element>::Real;
-  Real* at = reinterpret_cast<Real*>(to);
-  if constexpr (parts_of<Element> == 1 || lanes_of<V> == 1) {
-    for (int k = 0; k < parts_of<Element>; ++k) store(part[k], at + k);
-  } else if constexpr (lanes_of<V> == 2) {
-    store<V>(_mm_unpacklo_pd(part[0], part[1]), at);
-    store<V>(_mm_unpackhi_pd(part[0], part[1]), at + 2);
-  } else {
-    store<V>(_mm_unpacklo_ps(part[0], part[1]), at);
-    store<V>(_mm_unpackhi_ps(part[0], part[1]), at + 4);
-  }
-}
-
-/// The same where only two or three of four lanes may be present; the last ones repeat the first.
-/// The packs are not put together in memory, where reading them whole would have to wait for their
-/// parts.
-template <class Element, class V>
-inline void load_present(const Element* from, int present, V* part) {
-  using Real = typename ElementTraits<Element>::Real;
-  if constexpr (lanes_of<V> == 4) {
-    if (present < 4) {
-#pragma GCC unroll 2
-      for (int k = 0; k < parts_of<Element>; ++k) {
-        const auto at = [=](int lane) {
-          return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
-        };
-        part[k] = V{at(0), at(1), present == 3 ? at(2) : at(0), at(0)};
-      }
-      return;
-    }
-  }
-  load_parts(from, part);
-}
-
-/// Stores one lane.
-template <class Element, class V>
-inline void store_lane(const V* part, int lane, Element* to) {
-  using Real = typename ElementTraits<Element>::Real;
-#pragma GCC unroll 2
-  for (int k = 0; k < parts_of<Element>; ++k)
-    store<Real>(part[k][lane], reinterpret_cast<Real*>(to) + k);
-}
-
-/// Stores what is present.
-template <class Element, class V>
-inline void store_present(const V* part, int present, Element* to) {
-  if constexpr (lanes_of<V> == 4) {
-    if (present < 4) {
-      store_lane(part, 0, to);
-      store_lane(part, 1, to + 1);
-      if (present == 3) store_lane(part, 2, to + 2);
-      return;
-    }
-  }
-  store_parts(part, to);
-}
 
 /// A level whose second argument is one number for all elements, given as an array of copies.
 template <class Level>
@@ -170,7 +60,13 @@ constexpr int64_t place_in(int k, int64_t i) {
   return has_one_second<Level> && k == 1 ? 0 : i;
 }
 
-/// Calls f with all parts of the arguments, then of the results.
+/// Calls f with all parts of the arguments.
+template <class F, class V, int inputs>
+inline auto spread(F f, const V (&x)[inputs]) {
+  return [&]<size_t... i>(std::index_sequence<i...>) { return f(x[i]...); }
+  (std::make_index_sequence<inputs>());
+}
+/// The same, and then of the results.
 template <class F, class V, int inputs, int outputs>
 inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
   return [&]<size_t... i, size_t... k>(std::index_sequence<i...>, std::index_sequence<k...>) {
@@ -329,9 +225,9 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
   };
   [[maybe_unused]] unsigned marked = 0;
   if constexpr (told) {
+    const auto tell = [](auto... all) { return Level::left_over(all...); };
 #pragma GCC unroll 16
-    for (int p = 0; p < packs; ++p)
-      marked |= lane_bits(Level::left_over(x.pack[p][0])) << p * lanes;
+    for (int p = 0; p < packs; ++p) marked |= lane_bits(spread(tell, x.pack[p])) << p * lanes;
     if (marked == all || (whole && marked != 0)) [[unlikely]] {
       return finish(present < lanes ? (1u << present) - 1 : all);
     }
@@ -355,7 +251,8 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
   if constexpr (leaves || told) {
     if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; }) marked = all;
     if (present < lanes) marked &= (1u << present) - 1;
-    if (marked != 0) [[unlikely]] { finish(whole ? all : marked); }
+    if (marked != 0) [[unlikely]]
+      finish(whole ? all : marked);
   }
 }
 
@@ -388,7 +285,8 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
   using V = PackOf<Real>;
   constexpr int lanes = lanes_of<V>;
   const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
-  if constexpr (packs_of < Level, V >> 1) {
+  constexpr int packs = packs_of<Level, V>;
+  if constexpr (packs > 1) {
     for (; n - i >= lanes; i += lanes) compute<Level, Stretch::rest, V, 1>(i, lanes, arrays);
   }
   const int present = n - i;
