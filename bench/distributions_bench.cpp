@@ -1,5 +1,5 @@
-// Distributions drawn in blocks of 1,000 from MT19937, beside the standard library's over
-// std::mt19937_64.
+// Distributions drawn from MT19937, in blocks of 1,000 and number by number, beside the standard
+// library's over std::mt19937_64.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -13,7 +13,7 @@ namespace {
 constexpr int32_t n = 1000;
 
 template <class Call>
-void add(const std::string& name, Call call) {
+void add(const std::string& name, int32_t count, Call call) {
   benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) mutable {
     for (auto _ : state) {
       call();
@@ -21,7 +21,7 @@ void add(const std::string& name, Call call) {
     }
     // Printed as time for each number.
     state.counters["each"] =
-        benchmark::Counter(static_cast<double>(n * state.iterations()),
+        benchmark::Counter(static_cast<double>(count * state.iterations()),
                            benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
   });
 }
@@ -32,16 +32,19 @@ void ours(const std::string& name, int32_t (*entry)(int32_t, rsgStreamState*, in
   const uint32_t seed = 1;
   rsgStreamState* stream;
   __rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed);
-  add(name,
-      [=, r = std::vector<T>(n)]() mutable { entry(method, stream, n, r.data(), parameters...); });
+  for (const int32_t count : {n, 1})
+    add(name + (count == 1 ? "/one by one" : ""), count, [=, r = std::vector<T>(n)]() mutable {
+      entry(method, stream, count, r.data(), parameters...);
+    });
 }
 
 template <class Distribution>
 void standard(const std::string& name, Distribution distribution) {
-  add(name + "/standard library", [=, r = std::vector<typename Distribution::result_type>(n),
-                                   generator = std::mt19937_64(1)]() mutable {
-    for (auto& x : r) x = distribution(generator);
-  });
+  add(name + "/standard library", n,
+      [=, r = std::vector<typename Distribution::result_type>(n),
+       generator = std::mt19937_64(1)]() mutable {
+        for (auto& x : r) x = distribution(generator);
+      });
 }
 
 const bool registered = [] {
@@ -72,6 +75,8 @@ const bool registered = [] {
   ours("hypergeometric", _rsgiRngHypergeometric, 0, 1000, 300, 400);
   ours("negative binomial", _rsgiRngNegbinomial, 0, 500, 0.3);
   standard("negative binomial", std::negative_binomial_distribution<int32_t>(500, 0.3));
+  ours("negative binomial, long tail", _rsgiRngNegbinomial, 0, 1, 1e-6);
+  standard("negative binomial, long tail", std::negative_binomial_distribution<int32_t>(1, 1e-6));
   return true;
 }();
 

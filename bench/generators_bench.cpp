@@ -1,4 +1,5 @@
-// Blocks of 1000 numbers between 0 and 1, against the standard library's 64-bit Mersenne Twister.
+// Blocks of 1000 numbers between 0 and 1, against the standard library's 64-bit Mersenne Twister;
+// and what it takes to make a stream, and to skip numbers.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -39,6 +40,21 @@ void generator(benchmark::State& state, int32_t id) {
   __rsgDeleteStream(&stream);
 }
 
+void make(benchmark::State& state, int32_t id) {
+  for (auto _ : state) {
+    rsgStreamState* stream;
+    __rsgNewStreamEx(&stream, id, 0, nullptr);
+    __rsgDeleteStream(&stream);
+  }
+}
+
+void skip(benchmark::State& state, int32_t id) {
+  rsgStreamState* stream;
+  __rsgNewStreamEx(&stream, id, 0, nullptr);
+  for (auto _ : state) __rsgSkipAheadStream(stream, 0x123456789ABCDEF);
+  __rsgDeleteStream(&stream);
+}
+
 const bool registered = [] {
   const struct {
     const char* name;
@@ -51,7 +67,10 @@ const bool registered = [] {
   for (const auto& [name, id] : generators) {
     benchmark::RegisterBenchmark((name + std::string("/double")).c_str(), generator<double>, id);
     benchmark::RegisterBenchmark((name + std::string("/float")).c_str(), generator<float>, id);
+    benchmark::RegisterBenchmark((name + std::string("/made and deleted")).c_str(), make, id);
   }
+  benchmark::RegisterBenchmark("MCG59/skip", skip, RSG_MCG59);
+  benchmark::RegisterBenchmark("MRG32K3A/skip", skip, RSG_MRG32K3A);
   return true;
 }();
 

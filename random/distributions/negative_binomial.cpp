@@ -284,7 +284,7 @@ int32_t _rsgiRngNegbinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t*
   const bool is_new = set_up->a != a || set_up->p != p;
   if (is_new) *set_up = {.a = a, .p = p};
   if (mode < least_rejection_mode) {
-    const int32_t length = std::max(truncate(mode), 0) + NegativeBinomialTable::beyond_mode;
+    const int32_t length = truncate(std::max(mode, 0.0)) + NegativeBinomialTable::beyond_mode;
     if (is_new) fill(set_up->table, length, a, p);
     return by_inversion(set_up->table, length, stream, n, r, a, p);
   }

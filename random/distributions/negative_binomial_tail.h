@@ -25,15 +25,18 @@ class NegativeBinomialTail {
         q(1 - given_p),
         p(1 - q),
         // q is rounded, so that all probabilities add up to 1 + excess.
-        excess(a * ((given_p - p) / p)),
+        excess(p > 0 ? a * ((given_p - p) / p) : 0),
         ln_q(__rsgdLn(q)),
         ln_scale(a * __rsgdLn(given_p) - __rsgdLGamma(a)) {}
 
   /// The number for u, which is known to be least or more.
   int32_t number(double u, int32_t least) const {
-    const double above = 1 - u + excess, first = least - 1;
-    double x = std::max(__rsgdLn(above) / ln_q - 1, first), step;
-    do {
+    const double above = 1 - u + excess, first = least - 1, last = INT32_MAX;
+    double x = p > 0 ? std::clamp(__rsgdLn(above) / ln_q - 1, first, last) : first;
+    // Behind a step below 1e-3 the next one would be below 1e-7. With a tiny a, rounding alone can
+    // be more.
+    double step = 1;
+    for (int i = 0; i < 40 && magnitude(step) > 1e-3; ++i) {
       const double f = probability(x), slope = f * (1 + 0.5 * ((a - 1) / (x + 1) + ln_q));
       if (x * p < 1.5) {  // ln F is nearly straight over ln x
         const double F = f * sum_below(x);
@@ -43,10 +46,10 @@ class NegativeBinomialTail {
         const double S = f * sum_above(x);
         step = __rsgdLn(S / above) * S / slope;
       }
-      step = std::max(x + step, first) - x;
+      step = std::clamp(x + step, first, last) - x;
       x += step;
-    } while (magnitude(step) > 1e-3);  // the next one would be below 1e-7
-    return x < INT32_MAX ? truncate(x) + 1 : INT32_MAX;
+    }
+    return x < last ? truncate(x) + 1 : INT32_MAX;
   }
 
  private:

@@ -215,6 +215,7 @@ TEST(Distributions, KnownNumbers) {
       {"Poisson", {.4231, .4232}, integers(_rsgiRngPoisson, 3.), {2, 3}, 2},
       {"Poisson", {.5}, integers(_rsgiRngPoisson, 0.), {0}, 1},
       {"negative binomial", {.1011, .1012}, integers(_rsgiRngNegbinomial, 2.5, .4), {0, 1}, 2},
+      {"beyond all integers", {.999}, integers(_rsgiRngNegbinomial, 1e-3, 1e-12), {INT32_MAX}, 1},
       // Far out, where u = 1 - (1 - p)^(k + 1).
       {"long tail, negative binomial",
        {.5, .999, .00006},
