@@ -260,6 +260,20 @@ TEST(Distributions, CloseDecisions) {
   }
 }
 
+/// What saved streams hold: the logarithm of factorials that add up to l, where l counts as a
+/// float.
+TEST(Distributions, HypergeometricSetUpRoundsThePopulation) {
+  const Stream stream(RSG_MT19937);
+  const int32_t l = 2000000011, s = 1000000, m = 900000001, mode = 450000;
+  int32_t r;
+  ASSERT_EQ(_rsgiRngHypergeometric(0, stream, 1, &r, l, s, m), 0);
+  double stored, expected = double(l) - float(l);
+  std::memcpy(&stored, static_cast<char*>(__rsgSearchChunk(stream, 6)) + 80, sizeof stored);
+  for (const double j : {mode, m - mode, s - mode, l - m - s + mode})
+    expected += std::lgamma(j + 1);
+  EXPECT_NEAR(stored, expected, 0.01);
+}
+
 TEST(Distributions, RefuseUnknownMethodsAndNaNs) {
   const Stream stream = test::fed_stream({0.5});
   double r = -1;
