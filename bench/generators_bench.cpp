@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "ozr_random.h"
+#include "ozr_generators.h"
 
 namespace {
 

@@ -1,4 +1,15 @@
-/* Random numbers: streams, basic generators and distributions. Usable from C and C++. */
+/* Random numbers: streams, distributions, and functions for statistics. Usable from C and C++.
+ *
+ *   const uint32_t seed = 7;
+ *   double r[1000];
+ *   rsgStreamState* stream;
+ *   __rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed);
+ *   _rsgdRngGaussian(RSG_INVERSION, stream, 1000, r, 10, 3);    mean 10, deviation 3
+ *   __rsgDeleteStream(&stream);
+ *
+ * Streams of the same generator and seeds deliver the same numbers, on every machine. One stream
+ * serves one thread at a time. Who writes generators of his own finds their services in
+ * ozr_generators.h. */
 #ifndef OZR_RANDOM_H
 #define OZR_RANDOM_H
 
@@ -52,95 +63,23 @@ enum {
   RSG_COV_INVERSE_FAILED = -5042
 };
 
-/* A node of a stream's list of additional data. Both keys zero: the node owns its data; otherwise
- * the data is shared with every chunk of the same key. */
-typedef struct rsgChunk {
-  uint32_t id;
-  uint32_t size;
-  void* data;
-  struct rsgChunk* next;
-  uint64_t key0;
-  uint64_t key1;
-} rsgChunk;
+/* ---- Streams ---- */
 
-/* The header of every random stream; the generator's state follows it directly. */
-typedef struct rsgStreamState {
-  int32_t brngId;
-  uint8_t createdFlag;
-  rsgChunk* chunks;
-} rsgStreamState;
-
-/* Entries of a basic generator. The initialisation entry takes method 0 (seeding), 1 (leapfrog) or
- * 2 (skip-ahead). */
-typedef int32_t rsgInitEntry(int32_t method, rsgStreamState* stream, int32_t n,
-                             const uint32_t* params);
-typedef int32_t rsgSingleEntry(rsgStreamState* stream, int32_t n, float* r, float a, float b);
-typedef int32_t rsgDoubleEntry(rsgStreamState* stream, int32_t n, double* r, double a, double b);
-typedef int32_t rsgIntegerEntry(rsgStreamState* stream, int32_t n, uint32_t* r);
-
-/* What the registry knows of a basic generator. */
-typedef struct rsgBrngProperties {
-  int32_t stateSize; /* of the whole stream record, its header included */
-  int32_t seedCount;
-  int32_t zeroInOutput;
-  int32_t wordSize; /* bytes of one integer output element: 4, 8 or 16 */
-  int32_t bitCount;
-  rsgInitEntry* initEntry;
-  rsgSingleEntry* sEntry;
-  rsgDoubleEntry* dEntry;
-  rsgIntegerEntry* iEntry;
-} rsgBrngProperties;
-
-/* Stream services. A handle is written when a record is made; a stream that fails later stays in
- * it, to be deleted. */
-OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
-                                    const uint32_t* params);
-OZR_EXPORT int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams);
-OZR_EXPORT int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip);
-OZR_EXPORT int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source);
-OZR_EXPORT int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* source);
-OZR_EXPORT int32_t __rsgDeleteStream(rsgStreamState** stream);
-OZR_EXPORT int32_t __rsgGetStreamStateBrng(const rsgStreamState* stream);
-
-/* Chunks: data of any size hung on a stream under a small id. A key is two words, or null. When
- * data of the same key exist in the process, the new chunk uses those, and the given data stay the
- * caller's. */
-OZR_EXPORT int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key,
-                                 void* data, uint32_t size);
-OZR_EXPORT void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id);
-OZR_EXPORT uint32_t __rsgGetNumChunks(const rsgStreamState* stream);
-OZR_EXPORT void __rsgDeleteChunks(rsgStreamState* stream);
-OZR_EXPORT int32_t __rsgCopyChunks(rsgStreamState* destination, const rsgStreamState* source);
-
-/* The data that chunks share, by key. An entry's address holds until the next entry goes. */
-typedef struct rsgGlobRODataEntry {
-  uint64_t key0;
-  uint64_t key1;
-  uint32_t refCount;
-  void* data;
-} rsgGlobRODataEntry;
-OZR_EXPORT int32_t __rsgFindGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key);
-OZR_EXPORT int32_t __rsgCreateGlobRODataTableEntry(rsgGlobRODataEntry** entry, const uint64_t* key,
-                                                   void* data);
-OZR_EXPORT void __rsgRegisterGlobRODataReference(rsgChunk* chunk, const uint64_t* key);
-OZR_EXPORT void __rsgUnregisterGlobRODataReference(const uint64_t* key);
-OZR_EXPORT int32_t __rsgGenerateNewGlobalRODataTableEntryId(uint64_t* key, const void* data);
-
-/* The registry of basic generators. An id from 0x100000 on is (row + 1) << 20 with a member of the
- * row's family in the low bits, and leads to the second table; smaller ones index the first. */
-OZR_EXPORT extern rsgBrngProperties __RegBrngs[512];
-OZR_EXPORT extern rsgBrngProperties __RegBrngsNew[512];
-OZR_EXPORT rsgBrngProperties* __rsgGetBrngBaseOffset(int32_t id, int32_t* row, int32_t* member);
-OZR_EXPORT int32_t __rsgIsBrngValid(const rsgBrngProperties* table, int32_t row, int32_t member);
-OZR_EXPORT int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties);
-OZR_EXPORT int32_t __rsgGetNumRegBrngs(void);
-/* The new generator's id, or a negative status. */
-OZR_EXPORT int32_t __rsgRegisterBrng(const rsgBrngProperties* properties);
-/* A stream's record, cleared but for its header. */
-OZR_EXPORT int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* table,
-                                       int32_t id, int32_t row, int32_t member);
-
-/* Ids of the basic generators. RSG_WH and RSG_MT2203 are the first of 273 and of 6024 members. */
+/* The basic generators, by the ids that make streams of them:
+ *
+ *                   can leapfrog  can skip  random bits  seeds
+ *   RSG_MCG31M1          x           x                     1
+ *   RSG_R250                                             250
+ *   RSG_MRG32K3A                     x                     6
+ *   RSG_MCG59            x           x           x         2
+ *   RSG_WH               x           x                     4   add 0 to 272 for one of 273
+ *   RSG_MT19937                                  x       624
+ *   RSG_MT2203                                   x        69   add 0 to 6023 for one of 6024
+ *   RSG_SFMT19937                                x       624
+ *   RSG_TRNG                                     x         0   the processor's own random numbers
+ *   RSG_SOBOL                        x                         quasi-random, see below
+ *   RSG_NIEDERR                      x                         quasi-random, see below
+ */
 enum {
   RSG_MCG31M1 = 0x100000,
   RSG_R250 = 0x200000,
@@ -155,143 +94,239 @@ enum {
   RSG_TRNG = 0xE00000
 };
 
-/* The basic generators. Each delivers one sequence, whichever of its entries draws from it, and
- * goes on where the last call ended. */
-#define OZR_BASIC_GENERATOR(NAME)                      \
-  OZR_EXPORT rsgInitEntry __rsgBRng##NAME##InitStream; \
-  OZR_EXPORT rsgSingleEntry __rsgsBRng##NAME;          \
-  OZR_EXPORT rsgDoubleEntry __rsgdBRng##NAME;          \
-  OZR_EXPORT rsgIntegerEntry __rsgiBRng##NAME;
-OZR_BASIC_GENERATOR(MCG31M1)
-OZR_BASIC_GENERATOR(R250)
-OZR_BASIC_GENERATOR(MRG32K3A)
-OZR_BASIC_GENERATOR(MCG59)
-OZR_BASIC_GENERATOR(WH)
-OZR_BASIC_GENERATOR(MT19937)
-OZR_BASIC_GENERATOR(MT2203)
-OZR_BASIC_GENERATOR(SFMT19937)
-OZR_BASIC_GENERATOR(TRNG)
+/* The header of every stream; the state of its generator follows. */
+typedef struct rsgStreamState {
+  int32_t brngId;
+  uint8_t createdFlag;
+  struct rsgChunk* chunks;
+} rsgStreamState;
 
-OZR_BASIC_GENERATOR(iAbstract)
-OZR_BASIC_GENERATOR(dAbstract)
-OZR_BASIC_GENERATOR(sAbstract)
+/* Makes a stream from n seeds. Seeds that are missing are chosen by the generator; without any, the
+ * stream is that of the seed 1. The handle is written as soon as there is a record: a stream that
+ * fails after that must be deleted too. */
+OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
+                                    const uint32_t* seeds);
+/* Deletes a stream and clears the handle. */
+OZR_EXPORT int32_t __rsgDeleteStream(rsgStreamState** stream);
+/* A new stream that goes on like source. */
+OZR_EXPORT int32_t __rsgCopyStream(rsgStreamState** stream, const rsgStreamState* source);
+/* Lets a stream go on like another one of the same generator. */
+OZR_EXPORT int32_t __rsgCopyStreamState(rsgStreamState* stream, const rsgStreamState* source);
+/* The id of a stream's generator. */
+OZR_EXPORT int32_t __rsgGetStreamStateBrng(const rsgStreamState* stream);
 
-/* Abstract streams deliver numbers that the caller makes: words, or numbers between a and b. The
- * buffer of n numbers is a ring. When it is empty, the callback writes at least *nmin and at most
- * *nmax new numbers from position *idx on and returns their count. */
+/* These two share one sequence among streams, which are made alike first. Skipping passes over
+ * nskip numbers: so each stream gets a stretch of its own. */
+OZR_EXPORT int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip);
+/* Leapfrogging deals out the numbers: of nstreams streams, number k (from 0 on) gets the elements
+ * k, k + nstreams, k + 2 nstreams and so on. */
+OZR_EXPORT int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams);
+
+/* Saved streams go on where the saved one stood. fname is a file's name of fnamelen characters, or
+ * one that ends with a zero where fnamelen is negative. */
+OZR_EXPORT int32_t __rsgSaveStreamF(const rsgStreamState* stream, const char* fname,
+                                    int32_t fnamelen);
+OZR_EXPORT int32_t __rsgLoadStreamF(rsgStreamState** stream, const char* fname, int32_t fnamelen);
+/* The same in memory, of as many bytes as __rsgGetStreamSize answers. */
+OZR_EXPORT int32_t __rsgSaveStreamM(const rsgStreamState* stream, char* memptr);
+OZR_EXPORT int32_t __rsgLoadStreamM(rsgStreamState** stream, const char* memptr);
+OZR_EXPORT int32_t __rsgGetStreamSize(const rsgStreamState* stream);
+
+/* ---- Quasi-random streams ----
+ *
+ * They fill a cube of some dimension evenly. The one seed is the dimension, up to 40 for RSG_SOBOL
+ * and 318 for RSG_NIEDERR; beyond, the points have one dimension only, without an error. Numbers
+ * are the coordinates of one point after another. Distributions that take several uniform numbers
+ * for a result, or reject some, spoil the evenness: normal numbers want RSG_INVERSION.
+ *
+ * __rsgLeapfrogStream(stream, k, RSG_ONE_DIMENSION) leaves coordinate k alone. Skipping counts
+ * numbers.
+ *
+ * For other dimensions the seeds are: the dimension d, 1, one of the values below, and its data. */
+enum { RSG_ONE_DIMENSION = 0x7FFFFFFF };
+enum {
+  /* A primitive polynomial over GF(2) for each dimension, the lowest coefficient in bit 0. Sobol:
+   * not for the first dimension. */
+  RSG_POLYNOMIALS = 1,
+  /* Sobol: the number v of values of a dimension, then v initial values for each but the first. */
+  RSG_INITIAL_VALUES = 2,
+  /* Sobol: the polynomials, v, and the values; with FROM_FIRST for the first dimension too. */
+  RSG_POLYNOMIALS_AND_VALUES = 3,
+  RSG_POLYNOMIALS_AND_VALUES_FROM_FIRST = 11,
+  /* 32 direction numbers for each dimension, as they are used. */
+  RSG_DIRECTION_NUMBERS = 4
+};
+
+/* ---- Streams of the caller's numbers ----
+ *
+ * A callback makes them: words, or numbers between a and b. The buffer of n numbers is a ring. When
+ * it is empty, the callback writes at least *nmin and at most *nmax new numbers from position *idx
+ * on, and returns their count. */
 typedef int32_t rsgiAbstractCallback(rsgStreamState* stream, int32_t* n, uint32_t* buffer,
                                      int32_t* nmin, int32_t* nmax, int32_t* idx);
 typedef int32_t rsgdAbstractCallback(rsgStreamState* stream, int32_t* n, double* buffer,
                                      int32_t* nmin, int32_t* nmax, int32_t* idx);
 typedef int32_t rsgsAbstractCallback(rsgStreamState* stream, int32_t* n, float* buffer,
                                      int32_t* nmin, int32_t* nmax, int32_t* idx);
-OZR_EXPORT int32_t __rsgiNewAbstractStream(rsgStreamState** stream, int32_t n, uint32_t* ibuf,
-                                           rsgiAbstractCallback* icallback);
-OZR_EXPORT int32_t __rsgdNewAbstractStream(rsgStreamState** stream, int32_t n, double* dbuf,
-                                           double a, double b, rsgdAbstractCallback* dcallback);
-OZR_EXPORT int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, float* sbuf, float a,
-                                           float b, rsgsAbstractCallback* scallback);
+OZR_EXPORT int32_t __rsgiNewAbstractStream(rsgStreamState** stream, int32_t n, uint32_t* buffer,
+                                           rsgiAbstractCallback* callback);
+OZR_EXPORT int32_t __rsgdNewAbstractStream(rsgStreamState** stream, int32_t n, double* buffer,
+                                           double a, double b, rsgdAbstractCallback* callback);
+OZR_EXPORT int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, float* buffer,
+                                           float a, float b, rsgsAbstractCallback* callback);
 
-/* Saved streams go on where the saved one stood. A negative length says that the file's name ends
- * with a zero. Memory must hold __rsgGetStreamSize bytes; that is negative where they are too many
- * for memory. */
-OZR_EXPORT int32_t __rsgSaveStreamF(const rsgStreamState* stream, const char* fname,
-                                    int32_t fnamelen);
-OZR_EXPORT int32_t __rsgLoadStreamF(rsgStreamState** stream, const char* fname, int32_t fnamelen);
-OZR_EXPORT int32_t __rsgSaveStreamM(const rsgStreamState* stream, char* memptr);
-OZR_EXPORT int32_t __rsgLoadStreamM(rsgStreamState** stream, const char* memptr);
-OZR_EXPORT int32_t __rsgGetStreamSize(const rsgStreamState* stream);
+/* ---- Distributions ----
+ *
+ * Each writes n numbers to r. A count below 1 does nothing, and answers 0. Where there is no choice
+ * of methods the method is 0. Parameters are not checked but where a line says so: numbers of a
+ * negative deviation, say, are what the formula gives. */
+enum {
+  /* Normal numbers, from pairs of uniform ones by the transform of Box and Muller: one number of
+   * each pair, or both. */
+  RSG_BOX_MULLER = 0,
+  RSG_BOX_MULLER_PAIRS = 1,
+  /* From one uniform number each, by the inverse of the distribution function. */
+  RSG_INVERSION = 2,
+  /* Lognormal numbers: both numbers of each pair, or inversion. */
+  RSG_LOGNORMAL_PAIRS = 0,
+  RSG_LOGNORMAL_INVERSION = 1,
+  /* Poisson numbers: exactly, or each from a normal number, which is nearly right and faster. */
+  RSG_POISSON_EXACT = 0,
+  RSG_POISSON_FROM_NORMAL = 1,
+  /* Uniform numbers: joined to the method, this keeps what rounding carries past an end within it.
+   */
+  RSG_METHOD_CLAMP = 0x40000000
+};
 
-/* Whether the processor has random numbers of its own, which TRNG delivers. */
-OZR_EXPORT int32_t __rsgCPUisRDRAND(void);
+/* Evenly between a and b, a included. */
+OZR_EXPORT int32_t _rsgdRngUniform(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                   double a, double b);
+OZR_EXPORT int32_t _rsgsRngUniform(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                   float a, float b);
 
-/* g^e modulo 2^31 - 1, 2^59 and m. */
-OZR_EXPORT uint32_t __rsgiPowMod2P31M1(uint32_t g, uint64_t e);
-OZR_EXPORT uint64_t __rsgiPowMod2P59(uint64_t g, uint64_t e);
-OZR_EXPORT uint32_t __rsgiPowMod(uint32_t g, uint64_t e, uint32_t m);
-/* Takes e steps of the recurrence y[t] = c[0] y[t-1] + c[1] y[t-2] + c[2] y[t-3] mod m; x holds its
- * last three elements, the oldest first. */
-OZR_EXPORT void __rsgiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e);
+/* Normal: the mean a, the deviation sigma. Three methods. */
+OZR_EXPORT int32_t _rsgdRngGaussian(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                    double a, double sigma);
+OZR_EXPORT int32_t _rsgsRngGaussian(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                    float a, float sigma);
 
-/* Quasi-random generators. Creation takes the dimension first; then, where wanted, 1, an option and
- * data of the caller: polynomials over GF(2), initial values or ready direction numbers.
- * Leapfrogging to 2^31 - 1 streams selects one dimension. */
-OZR_BASIC_GENERATOR(Sobol)
-OZR_BASIC_GENERATOR(Niederr)
-#undef OZR_BASIC_GENERATOR
+/* b + beta e^g, where g is normal with the mean a and the deviation sigma. Two methods. */
+OZR_EXPORT int32_t _rsgdRngLognormal(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                     double a, double sigma, double b, double beta);
+OZR_EXPORT int32_t _rsgsRngLognormal(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                     float a, float sigma, float b, float beta);
 
-/* ln |Gamma(x)|; infinite at the poles. */
-OZR_EXPORT double __rsgdLGamma(double x);
+/* Density e^(-y) / beta for y = (x - a) / beta >= 0. Mean a + beta. */
+OZR_EXPORT int32_t _rsgdRngExponential(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                       double a, double beta);
+OZR_EXPORT int32_t _rsgsRngExponential(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                       float a, float beta);
 
-/* Scalar functions. The logarithm of 0 is that of the least positive number. */
-OZR_EXPORT double __rsgdFloor(double x);
-OZR_EXPORT double __rsgdLn(double x);
-OZR_EXPORT float __rsgsLn(float x);
-OZR_EXPORT double __rsgdSqrt(double x);
+/* Density e^(-|y|) / (2 beta) for y = (x - a) / beta. Mean a, deviation sqrt(2) beta. */
+OZR_EXPORT int32_t _rsgdRngLaplace(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                   double a, double beta);
+OZR_EXPORT int32_t _rsgsRngLaplace(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                   float a, float beta);
 
-/* Distributions: n numbers into r, drawn from the stream. The method selects one of several ways
- * where there are several:
- *   Gaussian, GaussianMV  0: one number of each Box-Muller pair, 1: both, 2: inversion
- *   Lognormal             0: both numbers of each Box-Muller pair, 1: inversion
- *   Poisson               0: exact, 1: each from a normal number
- * In it, RSG_METHOD_CLAMP keeps uniform numbers within the closed interval. The status is -3 for an
- * unknown method, and where the parameters leave nothing to be delivered. */
-enum { RSG_METHOD_CLAMP = 0x40000000 };
+/* Density 1 / (pi beta (1 + y^2)) for y = (x - a) / beta. Median a; there is no mean. */
+OZR_EXPORT int32_t _rsgdRngCauchy(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                  double a, double beta);
+OZR_EXPORT int32_t _rsgsRngCauchy(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                  float a, float beta);
 
-#define OZR_DISTRIBUTION(P, T, NAME, ...)                                                        \
-  OZR_EXPORT int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, T* r, \
-                                        __VA_ARGS__);
-/* a is the displacement (of a Gaussian the mean), beta the scale. */
-#define OZR_CONTINUOUS_DISTRIBUTIONS(P, T)                                                      \
-  OZR_DISTRIBUTION(P, T, Uniform, T a, T b)                                                     \
-  OZR_DISTRIBUTION(P, T, Gaussian, T a, T sigma)                                                \
-  OZR_DISTRIBUTION(P, T, Lognormal, T a, T sigma, T b, T beta)                                  \
-  OZR_DISTRIBUTION(P, T, Exponential, T a, T beta)                                              \
-  OZR_DISTRIBUTION(P, T, Laplace, T a, T beta)                                                  \
-  OZR_DISTRIBUTION(P, T, Cauchy, T a, T beta)                                                   \
-  OZR_DISTRIBUTION(P, T, Gumbel, T a, T beta)                                                   \
-  OZR_DISTRIBUTION(P, T, Rayleigh, T a, T beta)                                                 \
-  OZR_DISTRIBUTION(P, T, Weibull, T alpha, T a, T beta)                                         \
-  OZR_DISTRIBUTION(P, T, Gamma, T alpha, T a, T beta)                                           \
-  OZR_DISTRIBUTION(P, T, Beta, T p, T q, T a, T beta)                                           \
-  /* n vectors of d numbers; t is a triangular factor of the covariance matrix by rows (storage \
-   * 0), packed by columns (1), or its diagonal (2). */                                         \
-  OZR_DISTRIBUTION(P, T, GaussianMV, int32_t d, int32_t storage, const T* mean, const T* t)
-OZR_CONTINUOUS_DISTRIBUTIONS(d, double)
-OZR_CONTINUOUS_DISTRIBUTIONS(s, float)
-#undef OZR_CONTINUOUS_DISTRIBUTIONS
+/* The distribution of minima: density e^(y - e^y) / beta for y = (x - a) / beta. Mean a - 0.577
+ * beta. */
+OZR_EXPORT int32_t _rsgdRngGumbel(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                  double a, double beta);
+OZR_EXPORT int32_t _rsgsRngGumbel(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                  float a, float beta);
+
+/* Density 2 y e^(-y^2) / beta for y = (x - a) / beta >= 0. Mean a + 0.886 beta: the length of a
+ * vector of two normal numbers with the deviation s is the one with a = 0, beta = sqrt(2) s. */
+OZR_EXPORT int32_t _rsgdRngRayleigh(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                    double a, double beta);
+OZR_EXPORT int32_t _rsgsRngRayleigh(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                    float a, float beta);
+
+/* Density alpha y^(alpha - 1) e^(-y^alpha) / beta for y = (x - a) / beta >= 0. */
+OZR_EXPORT int32_t _rsgdRngWeibull(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                   double alpha, double a, double beta);
+OZR_EXPORT int32_t _rsgsRngWeibull(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                   float alpha, float a, float beta);
+
+/* Density y^(alpha - 1) e^(-y) / (Gamma(alpha) beta) for y = (x - a) / beta >= 0. Mean a + alpha
+ * beta. */
+OZR_EXPORT int32_t _rsgdRngGamma(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                 double alpha, double a, double beta);
+OZR_EXPORT int32_t _rsgsRngGamma(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                 float alpha, float a, float beta);
+
+/* Density y^(p - 1) (1 - y)^(q - 1) / (B(p, q) beta) for y = (x - a) / beta from 0 to 1. Mean a
+ * + beta p / (p + q). */
+OZR_EXPORT int32_t _rsgdRngBeta(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                double p, double q, double a, double beta);
+OZR_EXPORT int32_t _rsgsRngBeta(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                float p, float q, float a, float beta);
+
+/* n vectors of d normal numbers, one vector after the other, with the given means. t is the lower
+ * triangular factor T of the covariance matrix T T^t. Methods as for Gaussian. */
+enum {
+  RSG_FACTOR_BY_ROWS = 0, /* d rows of d numbers; those above the diagonal are not read */
+  RSG_FACTOR_PACKED =
+      1, /* column j holds its rows j to d - 1. Packed matrices of statistics differ. */
+  RSG_FACTOR_DIAGONAL = 2 /* the deviations of independent numbers */
+};
+OZR_EXPORT int32_t _rsgdRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, double* r,
+                                      int32_t d, int32_t storage, const double* mean,
+                                      const double* t);
+OZR_EXPORT int32_t _rsgsRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, float* r,
+                                      int32_t d, int32_t storage, const float* mean,
+                                      const float* t);
 
 /* Integers from a to b - 1. */
-OZR_DISTRIBUTION(i, int32_t, Uniform, int32_t a, int32_t b)
-OZR_DISTRIBUTION(i, int32_t, Bernoulli, double p)
-OZR_DISTRIBUTION(i, int32_t, Geometric, double p)
-OZR_DISTRIBUTION(i, int32_t, Binomial, int32_t trials, double p)
-/* A sample of s out of l elements, m of which count. */
-OZR_DISTRIBUTION(i, int32_t, Hypergeometric, int32_t l, int32_t s, int32_t m)
-OZR_DISTRIBUTION(i, int32_t, Negbinomial, double a, double p)
-OZR_DISTRIBUTION(i, int32_t, Poisson, double lambda)
-/* A mean for each element. */
-OZR_DISTRIBUTION(i, int32_t, PoissonV, const double* lambda)
-#undef OZR_DISTRIBUTION
+OZR_EXPORT int32_t _rsgiRngUniform(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
+                                   int32_t a, int32_t b);
 
-/* The generator's own words, of the size that its properties tell; and words of random bits only,
- * which not every generator has. */
+/* 1 with probability p, else 0. */
+OZR_EXPORT int32_t _rsgiRngBernoulli(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
+                                     double p);
+
+/* Failures before the first success, which has probability p: from 0 on, mean (1 - p) / p. */
+OZR_EXPORT int32_t _rsgiRngGeometric(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
+                                     double p);
+
+/* Successes in so many trials, each with probability p. */
+OZR_EXPORT int32_t _rsgiRngBinomial(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
+                                    int32_t trials, double p);
+
+/* How many of m marked elements are in a sample of s out of l. RSG_BAD_ARGUMENT where s or m
+ * exceeds l. */
+OZR_EXPORT int32_t _rsgiRngHypergeometric(int32_t method, rsgStreamState* stream, int32_t n,
+                                          int32_t* r, int32_t l, int32_t s, int32_t m);
+
+/* Failures before the a-th success, which has probability p; a may be any positive number. Mean
+ * a (1 - p) / p. */
+OZR_EXPORT int32_t _rsgiRngNegbinomial(int32_t method, rsgStreamState* stream, int32_t n,
+                                       int32_t* r, double a, double p);
+
+/* Events where lambda are expected. Two methods. */
+OZR_EXPORT int32_t _rsgiRngPoisson(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
+                                   double lambda);
+
+/* The same with a lambda for each element, by the second method. */
+OZR_EXPORT int32_t _rsgiRngPoissonV(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
+                                    const double* lambda);
+
+/* The generator's own words, of the size that its properties tell (ozr_generators.h). */
 OZR_EXPORT int32_t _rsgiRngUniformBits(int32_t method, rsgStreamState* stream, int32_t n,
                                        uint32_t* r);
+/* Words whose bits are all random, from the generators that have them. */
 OZR_EXPORT int32_t _rsgiRngUniformBits32(int32_t method, rsgStreamState* stream, int32_t n,
                                          uint32_t* r);
 OZR_EXPORT int32_t _rsgiRngUniformBits64(int32_t method, rsgStreamState* stream, int32_t n,
                                          uint64_t* r);
 
-/* Sorting by comparisons, in place: of n elements, or of every step-th one. Selection returns the
- * element of rank k, counted from 0, and leaves it in place k, between smaller and greater ones. */
-#define OZR_SORTING(P, T)                                                \
-  OZR_EXPORT int32_t __rsg##P##QSort(int64_t n, T* a);                   \
-  OZR_EXPORT int32_t __rsg##P##QSortStep(int64_t n, T* a, int64_t step); \
-  OZR_EXPORT T __rsg##P##QSortSelect(int64_t n, T* a, int64_t k);
-OZR_SORTING(d, double)
-OZR_SORTING(s, float)
-#undef OZR_SORTING
+/* ---- Functions for statistics ---- */
 
 /* The chi-square distribution with df degrees of freedom: the probability of at most x, the density
  * at x, and the x of a probability p. */
@@ -299,11 +334,31 @@ OZR_EXPORT double __rsgdChi2CDF(double df, double x);
 OZR_EXPORT double __rsgdChi2PDF(double df, double x);
 OZR_EXPORT double __rsgdChi2ICDF(double df, double p);
 
-/* Covariance matrices of order n, in full. The first routine enlarges the diagonal of a matrix that
- * is not positive definite and destroys what stands below it, by columns; the second replaces the
- * diagonal and what stands above it by those of the inverse. Both return 0 or a negative code. */
+/* ln |Gamma(x)|; infinite at the poles. */
+OZR_EXPORT double __rsgdLGamma(double x);
+
+/* Functions of one number, which report nothing. The logarithm of 0 is that of the least positive
+ * number. */
+OZR_EXPORT double __rsgdLn(double x);
+OZR_EXPORT float __rsgsLn(float x);
+OZR_EXPORT double __rsgdSqrt(double x);
+OZR_EXPORT double __rsgdFloor(double x);
+
+/* Sorts n elements in place, ascending. */
+OZR_EXPORT int32_t __rsgdQSort(int64_t n, double* a);
+OZR_EXPORT int32_t __rsgsQSort(int64_t n, float* a);
+/* The same for every step-th element. */
+OZR_EXPORT int32_t __rsgdQSortStep(int64_t n, double* a, int64_t step);
+OZR_EXPORT int32_t __rsgsQSortStep(int64_t n, float* a, int64_t step);
+/* The element of rank k, from 0 on. It is left in place k, between smaller and greater ones. */
+OZR_EXPORT double __rsgdQSortSelect(int64_t n, double* a, int64_t k);
+OZR_EXPORT float __rsgsQSortSelect(int64_t n, float* a, int64_t k);
+
+/* Covariance matrices of order n, in full. The first enlarges the diagonal of a matrix that is not
+ * positive definite, and destroys what stands below it, by columns. */
 OZR_EXPORT int32_t __rsgdTestCovRank(int64_t n, double* a);
 OZR_EXPORT int32_t __rsgsTestCovRank(int64_t n, float* a);
+/* Replaces the diagonal and what stands above it by those of the inverse. */
 OZR_EXPORT int32_t __rsgdInvCov(int64_t n, double* a);
 OZR_EXPORT int32_t __rsgsInvCov(int64_t n, float* a);
 

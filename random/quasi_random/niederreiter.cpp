@@ -92,8 +92,8 @@ int32_t create(NiederreiterState* state, int32_t n, const uint32_t* params) {
   if (n >= 3 && dimension >= 1 && params[1] == 1) {
     const uint32_t* data = params + 3;
     const int64_t words = n - 3;
-    const bool polynomials = params[2] == given_polynomials && words >= dimension;
-    const bool ready = params[2] == given_directions && words >= int64_t{32} * dimension;
+    const bool polynomials = params[2] == RSG_POLYNOMIALS && words >= dimension;
+    const bool ready = params[2] == RSG_DIRECTION_NUMBERS && words >= int64_t{32} * dimension;
     if (polynomials || ready) {
       const int64_t size = int64_t{4} * 33 * dimension;
       const auto is_constant = [](uint32_t polynomial) { return polynomial < 2; };

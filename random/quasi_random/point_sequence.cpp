@@ -61,7 +61,8 @@ uint32_t* whole_points(const PointSequence& sequence, int32_t n, uint32_t* r) {
 
 int32_t select_dimension(const PointSequence& sequence, int32_t streams, uint32_t k) {
   PointState& state = *sequence.state;
-  if (streams != INT32_MAX || k >= static_cast<uint32_t>(state.Dimension)) return RSG_NO_LEAPFROG;
+  if (streams != RSG_ONE_DIMENSION || k >= static_cast<uint32_t>(state.Dimension))
+    return RSG_NO_LEAPFROG;
   if (state.SelectedDimension == static_cast<int32_t>(k)) return 0;
 
   const uint32_t* directions = sequence.directions + static_cast<int64_t>(k) * sequence.stride;

@@ -32,15 +32,6 @@ inline bool is_sound(const PointState& state) {
          state.Remaining < static_cast<uint32_t>(state.Dimension);
 }
 
-/// What the caller brings for a new stream, as its parameters tell.
-enum CallerData : uint32_t {
-  given_polynomials = 1,
-  given_values = 2,  // initial values of the Sobol sequence
-  given_both = 3,
-  given_directions = 4,
-  given_both_from_0 = 11  // also for dimension 0
-};
-
 /// A stream's sequence, wherever its numbers are kept.
 struct PointSequence {
   PointState* state;

@@ -141,22 +141,23 @@ int32_t create(SobolState* state, int32_t n, const uint32_t* params) {
   if (n >= 4 && dimension >= 1 && params[1] == 1) {
     const uint32_t option = params[2];
     const auto words = static_cast<uint64_t>(n);
-    const int32_t first = option == given_both_from_0 ? 0 : 1;
+    const int32_t first = option == RSG_POLYNOMIALS_AND_VALUES_FROM_FIRST ? 0 : 1;
     const uint64_t described = dimension - first;  // dimensions that the caller's data are for
     const bool fits_state = dimension <= most_dimensions;
-    if (option == given_polynomials && fits_state && words >= described + 3)
+    if (option == RSG_POLYNOMIALS && fits_state && words >= described + 3)
       return create_in_state(state, {first, params + 3, built_in.values, built_in.stride},
                              dimension);
-    if (option == given_values && fits_state && words >= described * params[3] + 4)
+    if (option == RSG_INITIAL_VALUES && fits_state && words >= described * params[3] + 4)
       return create_in_state(state, {first, built_in.polynomials, params + 4, params[3]},
                              dimension);
-    if ((option == given_both || option == given_both_from_0) && words >= described + 4) {
+    if ((option == RSG_POLYNOMIALS_AND_VALUES || option == RSG_POLYNOMIALS_AND_VALUES_FROM_FIRST) &&
+        words >= described + 4) {
       const uint32_t stride = params[3 + described];
       const Source source = {first, params + 3, params + 4 + described, stride};
       if (words >= described * (uint64_t{stride} + 1) + 4)
         return create_in_chunks(state, source, dimension);
     }
-    if (option == given_directions && words >= uint64_t{32} * dimension + 3)
+    if (option == RSG_DIRECTION_NUMBERS && words >= uint64_t{32} * dimension + 3)
       return create_in_chunks(state, {0, nullptr, params + 3, 32}, dimension);
   }
   const bool known = dimension >= 1 && dimension <= most_dimensions;

@@ -7,7 +7,7 @@
 #include <new>
 
 #include "frame/bindings.h"
-#include "ozr_random.h"
+#include "ozr_generators.h"
 #include "random/streams/shared_data.h"
 
 namespace ozr {

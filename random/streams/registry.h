@@ -1,7 +1,7 @@
 // What the id of a stream tells about its generator.
 #pragma once
 
-#include "ozr_random.h"
+#include "ozr_generators.h"
 
 namespace ozr {
 

@@ -2,7 +2,7 @@
 // reference to the key's entry in a table of the process; a chunk without one owns its data.
 #pragma once
 
-#include "ozr_random.h"
+#include "ozr_generators.h"
 
 namespace ozr {
 

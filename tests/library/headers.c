@@ -1,4 +1,6 @@
 #include "ozr_data_fitting.h"
+#include "ozr_generators.h"
 #include "ozr_random.h"
 #include "ozr_statistics.h"
 #include "ozr_vector_math.h"
+#include "ozr_vector_tables.h"

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "ozr_random.h"
+#include "ozr_generators.h"
 
 namespace test {
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "ozr_random.h"
+#include "ozr_generators.h"
 #include "random/scaling.h"
 
 namespace ozr {
