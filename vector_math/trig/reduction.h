@@ -45,13 +45,16 @@ inline BitsOf<Double2> turn_row(Double2 a) {
 }
 
 /// For finite a from 2^-20 on, of any size; N is a power of 2 up to 512. The absolute error is
-/// below 2^-77, but for one rounding where the rest is not wanted in parts.
-template <int N, bool in_parts = true, class V>
+/// below 2^-77, but for one rounding where the rest is not wanted in parts. The circle may begin a
+/// quarter turn before a = 0.
+template <int N, bool in_parts = true, bool from_quarter = false, class V>
 inline Steps<V> steps_of(V a) {
   const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));
   const V m = significand(a, 0x1p52);
   const V high = round_by_adding(m, 0x1.8p79).value, low = m - high;  // high c0 is whole
-  const V p = low * c0 + high * c1, q = low * c1 + high * c2;         // exact, as is `turns`
+  // Exact, as are the turns.
+  const V products = low * c0 + high * c1, p = from_quarter ? products + 0.25 : products;
+  const V q = low * c1 + high * c2;
   const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
   const V turns = (p - step.value) + q;
   const V more = low * c2 + m * c3;
@@ -60,7 +63,7 @@ inline Steps<V> steps_of(V a) {
 }
 
 /// The same for the values of floats, whose m has 29 zeros at its end: within 2^-78 and one
-/// rounding. The circle may begin a quarter turn before a = 0.
+/// rounding.
 template <int N, bool from_quarter = false, class V>
 inline Steps<V> steps_of_float(V a) {
   const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));

@@ -70,14 +70,25 @@ struct Fast : TooFar<wave> {
   static constexpr const char* name = wave == Wave::sine ? "vdSin" : "vdCos";
 
   template <class V>
+  static V sine(V t) {
+    const V z = t * t;
+    const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
+                       -0.1666665955042783);
+    return (p * z) * t + t;
+  }
+  template <class V>
   static void ordinary(V x, V& r) {
     constexpr double pi_parts[] = {3.141592502593994, 1.5099578831723193e-07,
                                    1.0780605716316238e-14};
     const auto [t, sign] = half_turns<wave>(x, pi_parts);
-    const V z = t * t;
-    const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
-                       -0.1666665955042783);
-    r = flip_sign((p * z) * t + t, sign);
+    r = flip_sign(sine(t), sign);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    const auto place = steps_of<2, false, wave == Wave::cosine>(magnitude(x));
+    const BitsOf<V> sign = place.j << 63;
+    r = flip_sign(sine(place.rest.high), wave == Wave::cosine ? sign : sign ^ bits(x));
+    return unsure(place) | magnitude_from(x, infinity<double>);
   }
 };
 
