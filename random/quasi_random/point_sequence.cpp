@@ -24,38 +24,30 @@ uint32_t coordinate(const uint32_t* directions, uint32_t bits) {
 /// the results.
 uint32_t* whole_points(uint32_t& count, int32_t dimension, uint32_t* point,
                        const uint32_t* directions, int32_t stride, int32_t n, uint32_t* r) {
-  for (; n >= dimension; n -= dimension, r += dimension) {
-    const uint32_t* change = directions + std::countr_one(count++);
-    for (int32_t d = 0; d < dimension; ++d, change += stride) {
-      r[d] = point[d];
-      point[d] ^= *change;
+  while (n >= dimension) {
+    const uint32_t* v = directions;
+    if (count % 4 == 0 && n >= int64_t{4} * dimension) {
+      // From here on the Gray code changes in bit 0, 1, 0 and a higher one.
+      const int last = std::countr_one(count + 3);
+      uint32_t *const r1 = r + dimension, *const r2 = r1 + dimension, *const r3 = r2 + dimension;
+      for (int32_t d = 0; d < dimension; ++d, v += stride) {
+        const uint32_t x = point[d], v0 = v[0], x1 = x ^ v0, x2 = x1 ^ v[1], x3 = x2 ^ v0;
+        point[d] = x3 ^ v[last];
+        r[d] = x, r1[d] = x1, r2[d] = x2, r3[d] = x3;
+      }
+      count += 4;
+      n -= 4 * dimension;
+      r = r3 + dimension;
+    } else {
+      v += std::countr_one(count++);
+      for (int32_t d = 0; d < dimension; ++d, v += stride) {
+        r[d] = point[d];
+        point[d] ^= *v;
+      }
+      n -= dimension;
+      r += dimension;
     }
   }
-  return r;
-}
-
-/// The same for all dimensions, four at a time where the direction numbers of a bit lie together.
-uint32_t* whole_points(const PointSequence& sequence, int32_t n, uint32_t* r) {
-  const auto [state, point, directions, stride, by_bit, row_length] = sequence;
-  const int32_t dimension = state->Dimension;
-  if (by_bit == nullptr || dimension < 4)
-    return whole_points(state->Count, dimension, point, directions, stride, n, r);
-  uint32_t count = state->Count;
-  for (; n >= dimension; n -= dimension, r += dimension) {
-    const uint32_t* change = by_bit + std::countr_one(count++) * int64_t{row_length};
-    const auto deliver = [=]<class Words>(int32_t d, Words x) {
-      Words changed;
-      std::memcpy(&x, point + d, sizeof x);
-      std::memcpy(&changed, change + d, sizeof changed);
-      std::memcpy(r + d, &x, sizeof x);
-      changed ^= x;
-      std::memcpy(point + d, &changed, sizeof changed);
-    };
-    int32_t d = 0;
-    for (; dimension - d >= 4; d += 4) deliver(d, Words4());
-    for (; d < dimension; ++d) deliver(d, uint32_t());
-  }
-  state->Count = count;
   return r;
 }
 
@@ -108,7 +100,7 @@ bool reaches(const PointSequence& sequence, int32_t n) {
 
 /// The next n coordinates. The end of a request may lie within a point.
 void deliver(const PointSequence& sequence, int32_t n, uint32_t* r) {
-  const auto [state, point, directions, stride, by_bit, row_length] = sequence;
+  const auto [state, point, directions, stride] = sequence;
   if (const int64_t k = state->SelectedDimension; k != -1) {
     whole_points(state->Count, 1, point + k, directions + k * stride, stride, n, r);
     return;
@@ -124,7 +116,8 @@ void deliver(const PointSequence& sequence, int32_t n, uint32_t* r) {
     const uint32_t* change = directions + std::countr_one(state->Count++);
     for (int64_t d = 0; d < dimension; ++d) point[d] ^= change[d * stride];
   }
-  r = whole_points(sequence, static_cast<int32_t>(end - r), r);
+  r = whole_points(state->Count, dimension, point, directions, stride,
+                   static_cast<int32_t>(end - r), r);
   if (r == end) return;
   const auto begun = static_cast<int32_t>(end - r);
   std::copy_n(point, begun, r);

@@ -38,8 +38,6 @@ struct PointSequence {
   uint32_t* point;       // the current point, by dimension
   uint32_t* directions;  // v[d][k] at d * stride + k
   int32_t stride;
-  const uint32_t* by_bit = nullptr;  // the same at k * row_length + d, if they are kept so, too
-  int32_t row_length = 0;
 };
 
 /// The sequence of a state that holds the numbers itself. Its rows have a word to spare.

@@ -31,28 +31,13 @@ struct SobolState : PointState {
 };
 static_assert(sizeof(SobolState) == 11648);
 
-PointSequence sequence_in_state(SobolState* state) {
-  return {state, state->Point, state->Directions[0], 33, state->DirectionsByBit[0], 48};
-}
-
-/// Streams with direction numbers of the caller keep them and the point in chunks. Behind the
-/// direction numbers stand the same by bit, in rows that begin on cache lines.
-PointSequence sequence_in_chunks(SobolState* state, uint32_t* directions, uint32_t* point,
-                                 int32_t dimension) {
-  return {
-      state, point, directions, 32, directions + int64_t{32} * dimension, dimension / 16 * 16 + 16};
-}
-constexpr int64_t size_of_directions(int64_t dimension) {
-  return 256 * dimension + 8192 - 512 * (dimension % 16);
-}
-
+/// Streams with direction numbers of the caller keep them and the point in chunks.
 PointSequence sequence_of(rsgStreamState* stream) {
   auto* state = reinterpret_cast<SobolState*>(stream);
-  if (stream->chunks == nullptr) return sequence_in_state(state);
   auto* directions = static_cast<uint32_t*>(__rsgSearchChunk(stream, sobol_directions));
   auto* point = static_cast<uint32_t*>(__rsgSearchChunk(stream, sobol_point));
-  if (directions == nullptr || point == nullptr) return sequence_in_state(state);
-  return sequence_in_chunks(state, directions, point, state->Dimension);
+  if (directions != nullptr && point != nullptr) return {state, point, directions, 32};
+  return sequence_in_state(state);
 }
 
 /// Where the direction numbers of a new stream come from.
@@ -97,24 +82,26 @@ void compute_directions(const Source& source, int32_t d, uint32_t* v) {
   for (int32_t k = 0; k < 32; ++k) v[k] <<= 31 - k;
 }
 
-void fill(const PointSequence& sequence, const Source& source, int32_t dimension) {
-  auto* by_bit = const_cast<uint32_t*>(sequence.by_bit);
+/// Also fills the table by bit, in rows of the given length.
+void fill(const PointSequence& sequence, const Source& source, int32_t dimension, uint32_t* by_bit,
+          int64_t row_length) {
   for (int64_t d = 0; d < dimension; ++d) {
     uint32_t* v = sequence.directions + d * sequence.stride;
     compute_directions(source, static_cast<int32_t>(d), v);
-    for (int32_t k = 0; k < 32; ++k) by_bit[int64_t{k} * sequence.row_length + d] = v[k];
+    for (int32_t k = 0; k < 32; ++k) by_bit[k * row_length + d] = v[k];
   }
   start(sequence, dimension);
 }
 
 int32_t create_in_state(SobolState* state, const Source& source, int32_t dimension) {
   if (!is_complete(source, dimension)) return RSG_BAD_ARGUMENT;
-  fill(sequence_in_state(state), source, dimension);
+  fill(sequence_in_state(state), source, dimension, state->DirectionsByBit[0], 48);
   return 0;
 }
 
 int32_t create_in_chunks(SobolState* state, const Source& source, int32_t dimension) {
-  const int64_t size = size_of_directions(dimension);
+  // Behind the direction numbers stand the same by bit, in rows that begin on cache lines.
+  const int64_t size = int64_t{256} * dimension + 8192 - 512 * (dimension % 16);
   if (size > UINT32_MAX || !is_complete(source, dimension)) return RSG_BAD_ARGUMENT;
 
   rsgStreamState* stream = &state->stream;
@@ -129,7 +116,8 @@ int32_t create_in_chunks(SobolState* state, const Source& source, int32_t dimens
   status = hand_over(stream, sobol_point, nullptr, point, point_size);
   if (status < 0) return status;
 
-  fill(sequence_in_chunks(state, directions, point, dimension), source, dimension);
+  fill({state, point, directions, 32}, source, dimension, directions + int64_t{32} * dimension,
+       dimension / 16 * 16 + 16);
   return 0;
 }
 
@@ -171,10 +159,9 @@ bool check_sobol(rsgStreamState* stream) {
   const rsgChunk* point = find_chunk(stream, sobol_point);
   const PointState* state = sequence_of(stream).state;
   const int64_t dimension = state->Dimension;
-  const bool fits =
-      directions == nullptr || point == nullptr
-          ? dimension <= most_dimensions
-          : directions->size >= size_of_directions(dimension) && point->size >= 4 * dimension;
+  const bool fits = directions == nullptr || point == nullptr
+                        ? dimension <= most_dimensions
+                        : directions->size >= 128 * dimension && point->size >= 4 * dimension;
   return fits && is_sound(*state);
 }
 
