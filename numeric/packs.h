@@ -366,20 +366,25 @@ inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x,
     else
       return std::bit_cast<MaskOf<Float4>>(shifted) > limit;
   };
-  MaskOf<V> mask;
-  if constexpr (lanes_of<V> == 1) {
-    mask = outside(static_cast<uint32_t>(top_of(x))) | outside(static_cast<uint32_t>(top_of(y)));
-  } else if constexpr (lanes_of<V> == 4) {
-    mask = outside(bits(x)) | outside(bits(y));
+  const auto either_outside = [=](V a, V b) {
+    if constexpr (lanes_of<V> == 1) {
+      return outside(static_cast<uint32_t>(top_of(a))) | outside(static_cast<uint32_t>(top_of(b)));
+    } else if constexpr (lanes_of<V> == 4) {
+      return outside(bits(a)) | outside(bits(b));
+    } else {
+      // The tops of both packs fill one register.
+      const __m128 tops = _mm_shuffle_ps(std::bit_cast<__m128>(a), std::bit_cast<__m128>(b), 0xDD);
+      return outside(bits(Float4(tops)));
+    }
+  };
+  auto mask = either_outside(x, y);
+  if constexpr (sizeof...(more) != 0) mask |= either_outside(more...);
+  if constexpr (lanes_of<V> == 2) {
+    return std::bit_cast<MaskOf<V>>(__builtin_shuffle(mask, MaskOf<Float4>{0, 0, 1, 1}) |
+                                    __builtin_shuffle(mask, MaskOf<Float4>{2, 2, 3, 3}));
   } else {
-    // The tops of both packs fill one register.
-    const __m128 tops = _mm_shuffle_ps(std::bit_cast<__m128>(x), std::bit_cast<__m128>(y), 0xDD);
-    const MaskOf<Float4> words = outside(bits(Float4(tops)));
-    mask = std::bit_cast<MaskOf<V>>(__builtin_shuffle(words, MaskOf<Float4>{0, 0, 1, 1}) |
-                                    __builtin_shuffle(words, MaskOf<Float4>{2, 2, 3, 3}));
+    return mask;
   }
-  if constexpr (sizeof...(more) != 0) mask |= any_magnitude_outside(lowest, highest, more...);
-  return mask;
 }
 
 template <class V>

@@ -93,14 +93,14 @@ struct HighQuotient {
 
   template <class V>
   static Factors<V> factors(V x, V y, V u, V v) {
-    const V far = larger(magnitude(u), magnitude(v)), near = smaller(magnitude(u), magnitude(v));
-    const auto [far_high, far_low] = halve(far);
-    const auto [near_high, near_low] = halve(near);
-    const auto [norm, rest] = ordered_sum(far_high * far_high, near_high * near_high);
-    const V norm_low = rest + (far_low * (far + far_high) + near_low * (near + near_high));
+    const auto [u_high, u_low] = halve(u);
+    const auto [v_high, v_low] = halve(v);
+    const V uu = u_high * u_high, vv = v_high * v_high;
+    const auto [norm, rest] = ordered_sum(larger(uu, vv), smaller(uu, vv));
+    const V norm_low = rest + (u_low * (u + u_high) + v_low * (v + v_high));
     const V inverse = halve(1.0 / norm).high;
-    const TwoPart<V> re = exact_product(x, u) + exact_product(y, v),
-                     im = exact_product(y, u) + -exact_product(x, v);
+    const TwoPart<V> re = exact_product(u, x) + exact_product(v, y),
+                     im = exact_product(u, y) + -exact_product(v, x);
     const V e = (1.0 - norm * inverse) - norm_low * inverse;
     return {re, im, {inverse, ((1.0 + e) * e) * inverse}};
   }
@@ -109,9 +109,7 @@ struct HighQuotient {
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
     const auto all = factors(x, y, u, v);
     const auto quotient = [&](TwoPart<V> n) {
-      const auto [sum, sum_low] = ordered_sum(n.high, n.low);
-      const auto [high, rest] = halve(sum);
-      const V low = rest + sum_low;
+      const V high = halve(value_of(n)).high, low = (n.high - high) + n.low;
       return all.inverse.high * high +
              (all.inverse.high * low + (high * all.inverse.low + low * all.inverse.low));
     };

@@ -48,7 +48,17 @@ template <class Formula>
 inline constexpr bool has_angle =
     Formula::reach[0] == Reach::angle || Formula::reach[1] == Reach::angle;
 
-// Each formula is a record with the reach of its two parts. A NaN leaves an element over.
+/// size e^iy for a size that is infinite or 0: only the signs of the cosine and the sine count.
+inline WidePair<double> turned(double size, double y) {
+  if (is_zero(y)) return {size, y};
+  const Steps<double> place = steps_of<4, false>(magnitude(y));
+  const uint64_t quarter = place.j - (bits(place.rest.high) >> 63);  // begun ones
+  return {flip_sign(size, (quarter + 1) << 62), flip_sign(size, quarter << 62 ^ bits(y))};
+}
+
+// Each formula is a record with the reach of its two parts. A NaN leaves an element over. Those
+// with an angle have a second one, `far`, for doubles so far out that e^x times any nonzero sine or
+// cosine of a double overflows, and e^-x times any of them vanishes.
 namespace formulas {
 
 struct Exp {
@@ -58,6 +68,9 @@ struct Exp {
     const auto e = Numbers::exp(x);
     const auto [sine, cosine] = Numbers::sine_cosine(y);
     return {Numbers::rounded_product(e, cosine), Numbers::rounded_product(e, sine)};
+  }
+  static WidePair<double> far(double x, double y) {
+    return turned(x > 0 ? infinity<double> : 0, y);
   }
 };
 
@@ -69,6 +82,10 @@ struct Cosh {
     const auto [sine, cosine] = Numbers::sine_cosine(y);
     return {Numbers::rounded_product(cosh, cosine), Numbers::rounded_product(sinh, sine)};
   }
+  static WidePair<double> far(double x, double y) {
+    const auto [re, im] = turned(infinity<double>, y);
+    return {re, flip_sign(im, bits(x))};
+  }
 };
 
 struct Sinh {
@@ -78,6 +95,10 @@ struct Sinh {
     const auto [sinh, cosh] = Numbers::sinh_cosh(x);
     const auto [sine, cosine] = Numbers::sine_cosine(y);
     return {Numbers::rounded_product(sinh, cosine), Numbers::rounded_product(cosh, sine)};
+  }
+  static WidePair<double> far(double x, double y) {
+    const auto [re, im] = turned(infinity<double>, y);
+    return {flip_sign(re, bits(x)), im};
   }
 };
 
@@ -90,6 +111,10 @@ struct Tanh {
     const auto inverse = Numbers::inverse(Numbers::square(sinh) + Numbers::square(cosine));
     return {Numbers::rounded_product(sinh * cosh, inverse),
             Numbers::rounded_product(sine * cosine, inverse)};
+  }
+  static WidePair<double> far(double x, double y) {
+    const auto [re, im] = turned(0, y);
+    return {with_sign_of(x, 1.0), flip_sign(im, bits(re))};
   }
 };
 
@@ -161,7 +186,13 @@ struct Rotated {
   static constexpr Reach reach[2] = {Formula::reach[1], Formula::reach[0]};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
-    const WidePair<V> value = Formula::template of<Numbers>(-y, x);
+    return back(Formula::template of<Numbers>(-y, x));
+  }
+  static WidePair<double> far(double x, double y) { return back(Formula::far(-y, x)); }
+
+ private:
+  template <class V>
+  static WidePair<V> back(WidePair<V> value) {
     if constexpr (odd) return {value.im, -value.re};
     return value;
   }
@@ -173,5 +204,25 @@ using Asin = Rotated<Asinh, true>;
 using Atan = Rotated<Atanh, true>;
 
 }  // namespace formulas
+
+/// The part of the argument that makes the size of the result, where that is an exponential.
+template <class Formula, class V>
+inline V exponent_of(V x, V y) {
+  return Formula::reach[0] == Reach::angle ? y : x;
+}
+
+inline constexpr double far_exponent = 1500;
+
+/// Takes the value from `far` where that holds, and answers whether it does. The parts are finite.
+template <class Formula>
+inline bool take_far(double x, double y, double& re, double& im) {
+  if constexpr (has_angle<Formula>) {
+    if (magnitude(exponent_of<Formula>(x, y)) >= far_exponent) {
+      const auto value = Formula::far(x, y);
+      return re = value.re, im = value.im, true;
+    }
+  }
+  return false;
+}
 
 }  // namespace ozr

@@ -98,6 +98,8 @@ struct DoubleLevel {
     return apply<AnyAngle<V>>(out_of_reach<first>(x) | out_of_reach<second>(y), x, y, re, im);
   }
   static int32_t special(double x, double y, double& re, double& im) {
+    if (all_finite(x, y) && take_far<Formula>(x, y, re, im))
+      return overflow_status<report>(re, im, x, y);
     const Complex r = function({x, y});
     re = r.re, im = r.im;
     signal_underflow(re, im);
@@ -152,13 +154,23 @@ struct FloatLevel {
       const auto value = Formula::template of<FloatNumbers<decltype(a)>>(a, b);
       r = value.re, i = value.im;
     };
+    if constexpr (has_angle<Formula>) {
+      constexpr unsigned all = (1u << lanes_of<V>)-1;
+      const MaskOf<V> far = magnitude_from(exponent_of<Formula>(x, y), float{far_exponent});
+      if (lane_bits(far) == all) return re = im = V{}, far;
+    }
     in_double(re, im, formula, x, y);
     return unfinished_floats(re, im) | any_not_finite(x, y);
   }
   static int32_t special(float x, float y, float& re, float& im) {
-    const bool done = all_finite(x, y) && !is_nan(re) && !is_nan(im) && !unless_nearest<float>();
-    if (!done) {
-      const Complex r = to_nearest<function>(Complex{x, y});
+    const bool finite = all_finite(x, y);
+    Complex r;
+    if (finite && take_far<Formula>(x, y, r.re, r.im)) {
+      re = static_cast<float>(r.re), im = static_cast<float>(r.im);
+      return overflow_status<report>(re, im, x, y);
+    }
+    if (!finite || is_nan(re) || is_nan(im) || unless_nearest<float>()) {
+      r = to_nearest<function>(Complex{x, y});
       re = static_cast<float>(r.re), im = static_cast<float>(r.im);
     }
     signal_underflow(re, im);

@@ -68,11 +68,12 @@ struct DoubleProduct {
   static constexpr const char* name = "vzMul";
   static constexpr Environment environment = {.x87 = 0x300};
 
+  /// Where the leading parts nearly cancel, the low ones count units of one size, and their sum is
+  /// exact.
   template <class V>
   static V sum(TwoPart<V> p, TwoPart<V> q) {
-    const TwoPart<V> high = exact_sum(p.high, q.high), low = exact_sum(p.low, q.low);
-    const TwoPart<V> both = ordered_sum(high.high, low.high);
-    return both.high + (both.low + (high.low + low.low));
+    const TwoPart<V> leading = exact_sum(p.high, q.high);
+    return leading.high + (leading.low + (p.low + q.low));
   }
 
   template <class V>

@@ -25,21 +25,10 @@ Complex rounded(Extended re, Extended im) {
 /// The formula in 80-bit numbers.
 template <class Formula>
 Complex wide(double x, double y) {
+  Complex far;
+  if (take_far<Formula>(x, y, far.re, far.im)) return far;
   const auto [re, im] = Formula::template of<ExtendedNumbers>(x, y);
   return {re, im};
-}
-
-/// Beyond this e^x times any nonzero sine or cosine of a double overflows, and e^-x times any of
-/// them vanishes.
-bool is_far(double x) { return magnitude(x) > 1500; }
-
-/// size e^iy for a size that is infinite or 0: only the signs of the cosine and the sine count.
-Complex turned(double size, double y) {
-  if (is_zero(y)) return {size, y};
-  const Steps<double> place = steps_of<4>(magnitude(y));
-  const uint64_t quarter = (place.j - negative(place.rest.high)) & 3;
-  return {with_sign(size, quarter == 1 || quarter == 2 ? -1 : 1),
-          with_sign(size, (quarter >= 2) == negative(y) ? 1 : -1)};
 }
 
 /// The angle of a number other than a NaN; infinite parts count as infinitely larger than finite
@@ -80,7 +69,6 @@ Complex complex_exp(Complex z) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {x == inf ? inf : other, other};
   }
-  if (is_far(x)) return turned(x > 0 ? inf : 0, y);
   return wide<formulas::Exp>(x, y);
 }
 
@@ -118,10 +106,6 @@ Complex complex_cosh(Complex z) {
     if (!is_zero(x)) return {is_infinite(x) ? inf : other, other};
     return {other, is_nan(y) ? opposite(x) : with_sign(0, negative(x) == negative(y) ? 1 : -1)};
   }
-  if (is_far(x)) {
-    const auto [re, im] = turned(inf, y);
-    return {re, flip_sign(im, bits(x))};
-  }
   return wide<formulas::Cosh>(x, y);
 }
 
@@ -131,10 +115,6 @@ Complex complex_sinh(Complex z) {
   if (!is_finite(y)) {
     const double other = is_nan(y) ? quieted(y) : nan;
     return {is_zero(x) || is_infinite(x) ? x : other, other};
-  }
-  if (is_far(x)) {
-    const auto [re, im] = turned(inf, y);
-    return {flip_sign(re, bits(x)), im};
   }
   return wide<formulas::Sinh>(x, y);
 }
@@ -146,10 +126,6 @@ Complex complex_tanh(Complex z) {
     if (is_infinite(x)) return {with_sign(1, x), is_nan(y) ? 0 : with_sign(0, y)};
     const double other = is_nan(y) ? quieted(y) : nan;
     return {other, other};
-  }
-  if (is_far(x)) {
-    const auto [re, im] = turned(0, y);
-    return {with_sign(1, x), flip_sign(im, bits(re))};
   }
   return wide<formulas::Tanh>(x, y);
 }

@@ -178,26 +178,30 @@ struct FloatNumbers {
     V sine, cosine;
   };
 
-  /// Beyond 350 as at 350: neither result is a float, nor is its product with a sine of a float.
-  static V exp(V x) {
+  /// e^x = s + s p, with s = 2^(k/128). Beyond 350 as at 350: neither result is a float, nor is its
+  /// product with a sine of a float.
+  struct Power {
+    V s, p;
+  };
+  static Power exp_in_parts(V x) {
     constexpr Reduction<double> split = {7, 0.00541521234663378, 1.4907929134926466e-12};
-    const V inside = smaller(larger(x, all_lanes<V>(-350)), all_lanes<V>(350));
-    const auto [t, k] = reduce<split>(inside);
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0));
-    const V p = horner(t, one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * t * t + t;
-    return (s * p + s) * from_bits<V>(power_of_two_bits<V>(k >> 7));
+    const auto [t, k] = reduce<split>(x);
+    const BitsOf<V> s = look_up<V>(exp2_fraction_128, k & 127) + power_of_two_bits<V>(k >> 7);
+    return {from_bits<V>(s),
+            horner(t, one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * t * t + t};
+  }
+  static V exp(V x) {
+    const auto [s, p] = exp_in_parts(smaller(larger(x, all_lanes<V>(-350)), all_lanes<V>(350)));
+    return s * p + s;
   }
   static SineCosine sine_cosine(V x) {
     SineCosine r;
     return sine_cosine_of_float(x, r.sine, r.cosine), r;
   }
   static HyperbolicPair<V> sinh_cosh(V x) {
-    const V ax = magnitude(x), e = exp(ax), i = 1.0 / e, z = x * x;
-    const V series = ax * z *
-                         horner(z, one_over(6227020800.0), one_over(39916800.0), one_over(362880.0),
-                                one_over(5040.0), one_over(120.0), one_over(6.0)) +
-                     ax;
-    return {with_sign_of(x, select(ax < 0.25, series, 0.5 * (e - i))), 0.5 * (e + i)};
+    const auto [s, p] = exp_in_parts(smaller(magnitude(x), all_lanes<V>(350)));
+    const V e_less_1 = s * p + (s - 1.0), e = s * p + s, inverse = 1.0 / e;
+    return {with_sign_of(x, 0.5 * (e_less_1 + e_less_1 * inverse)), 0.5 * (e + inverse)};
   }
   static V inverse(V x) { return 1.0 / x; }
   static V rounded_product(V a, V b) { return a * b; }

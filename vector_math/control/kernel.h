@@ -27,9 +27,8 @@
 //   static constexpr bool rest_singly         where all elements behind the last block go there too
 //   using Last                                the level of the last element of an odd number, where
 //                                             that has a way of its own
-//   static constexpr int packs                how many are computed side by side, in place of 2:
-//   one
-//                                             where the formula alone fills the processor
+//   static constexpr int packs                the packs side by side, in place of 2: one where the
+//                                             formula alone fills the processor
 //   static constexpr bool sees_results        `special` finds in its results what `ordinary` gave:
 //                                             some elements are left over only to be reported
 //   static constexpr int32_t reported_last    the status that is reported behind the others of its
