@@ -51,8 +51,15 @@ int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* 
 }
 
 int32_t __rsgCopyStream(rsgStreamState** newstream, const rsgStreamState* source) {
-  const int32_t status = ozr::allocate_stream(newstream, source->brngId);
-  return status < 0 ? status : __rsgCopyStreamState(*newstream, source);
+  rsgBrngProperties generator;
+  const int32_t status = __rsgGetBrngProperties(source->brngId, &generator);
+  if (status < 0) return status;
+  const auto size = static_cast<size_t>(generator.stateSize);
+  *newstream = static_cast<rsgStreamState*>(ozr::allocate_bytes(generator.stateSize));
+  if (*newstream == nullptr) return RSG_NO_MEMORY;
+  std::memcpy(static_cast<void*>(*newstream), source, size);
+  (*newstream)->chunks = nullptr;
+  return __rsgCopyChunks(*newstream, source);
 }
 
 int32_t __rsgDeleteStream(rsgStreamState** stream) {
