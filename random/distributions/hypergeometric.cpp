@@ -91,12 +91,12 @@ void fill(HypergeometricTable& table, const Population& p) {
   const double ln_f0 =
       ln_factorial(p.N2) + ln_factorial(l - p.k) - ln_factorial(p.N2 - p.k) - ln_factorial(l);
   double* cumulative = table.cumulative;
-  double f = accurate(VectorMath<double>::exp, ln_f0);
-  cumulative[0] = f;
+  double f = accurate(VectorMath<double>::exp, ln_f0), sum = f;
+  cumulative[0] = sum;
   int32_t i = 0;
   for (; i < p.mode; ++i) {
     f *= p.ratio_up<double>(i);
-    cumulative[i + 1] = cumulative[i] + f;
+    cumulative[i + 1] = sum += f;
   }
   for (; i < p.R; ++i) {
     f *= p.ratio_up<double>(i);
