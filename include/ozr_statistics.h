@@ -1,183 +1,37 @@
 /* Summary statistics of a matrix of observations. Usable from C and C++.
  *
  * A task remembers where the caller keeps the observations, the parameters and the arrays for the
- * results; a compute routine then fills the results that its estimates name. Every service stands
- * twice, for tasks of doubles (a d in its name) and of floats (s), and returns 0 or a negative
- * code. */
+ * results; a compute routine then fills the results that its estimates name:
+ *
+ *   const int32_t p = 2, n = 1000, storage = RSG_SS_BY_OBSERVATION;
+ *   double mean[2];
+ *   rsgSSTask* task;
+ *   __rsgdSSNewTask(&task, &p, &n, &storage, x, NULL, NULL, 0);
+ *   __rsgdSSEditTask(task, RSG_SS_ID_MEAN, mean);
+ *   _rsgdSSBasic(task, RSG_SS_MEAN, RSG_SS_ONE_PASS, &threads);
+ *   __rsgSSDeleteTask(&task);
+ *
+ * Only addresses are kept: what they lead to must stay in place, and is read when a routine runs. p
+ * is the number of variables, n that of observations. Every service stands twice, for tasks of
+ * doubles (a d in its name) and of floats (s), and returns 0 or a negative code; nothing is
+ * printed. */
 #ifndef OZR_STATISTICS_H
 #define OZR_STATISTICS_H
 
 #include "ozr_types.h"
 
-/* ---- The task ---- */
+#ifdef __cplusplus
+extern "C" {
+#endif
 
-/* Addresses that a task holds. The integers have 32 or 64 bits, as was said when it was made;
- * inputs and results are doubles or floats. */
-typedef const void* rsgSSIntegers;
-typedef const void* rsgSSInput;
-typedef void* rsgSSResult;
+/* ---- Storage ---- */
 
-/* Every slot of a task in its order. A PARAMETER(kind, id, NAME, field, code) is set through the
- * editors under RSG_SS_ID_NAME; where a routine misses it, the status is RSG_SS_NO_NAME, the code.
- * An INNER(kind, field) belongs to the library. p is the number of variables, n of observations. */
-#define OZR_SS_SLOTS(PARAMETER, INNER)                                               \
-  PARAMETER(Integers, 1, VARIABLES, variables, -4001)                                \
-  PARAMETER(Integers, 2, OBSERVATIONS, observations, -4002)                          \
-  /* p flags: 0 leaves a variable out */                                             \
-  PARAMETER(Integers, 5, INCLUDE, include, -4004)                                    \
-  PARAMETER(Input, 3, X, x, -4032)                                                   \
-  PARAMETER(Input, 6, WEIGHTS, weights, -4005)                                       \
-  /* the sum of the weights seen so far, and that of their squares */                \
-  PARAMETER(Result, 23, WEIGHT_SUMS, weight_sums, -4020)                             \
-  PARAMETER(Integers, 4, X_STORAGE, x_storage, -4044)                                \
-  PARAMETER(Result, 60, PARAMETRIZED_COR, parametrized_cor, -4071)                   \
-  PARAMETER(Integers, 61, PARAMETRIZED_COR_STORAGE, parametrized_cor_storage, -4044) \
-  PARAMETER(Result, 7, MEAN, mean, -4006)                                            \
-  PARAMETER(Result, 8, RAW_MOMENT_2, raw_moment_2, -4007)                            \
-  PARAMETER(Result, 9, RAW_MOMENT_3, raw_moment_3, -4008)                            \
-  PARAMETER(Result, 10, RAW_MOMENT_4, raw_moment_4, -4009)                           \
-  PARAMETER(Result, 11, CENTRAL_MOMENT_2, central_moment_2, -4010)                   \
-  PARAMETER(Result, 12, CENTRAL_MOMENT_3, central_moment_3, -4011)                   \
-  PARAMETER(Result, 13, CENTRAL_MOMENT_4, central_moment_4, -4012)                   \
-  PARAMETER(Result, 67, SUM, sum, -4074)                                             \
-  PARAMETER(Result, 68, RAW_SUM_2, raw_sum_2, -4075)                                 \
-  PARAMETER(Result, 69, RAW_SUM_3, raw_sum_3, -4076)                                 \
-  PARAMETER(Result, 70, RAW_SUM_4, raw_sum_4, -4077)                                 \
-  PARAMETER(Result, 71, CENTRAL_SUM_2, central_sum_2, -4078)                         \
-  PARAMETER(Result, 72, CENTRAL_SUM_3, central_sum_3, -4079)                         \
-  PARAMETER(Result, 73, CENTRAL_SUM_4, central_sum_4, -4080)                         \
-  PARAMETER(Result, 14, KURTOSIS, kurtosis, -4013)                                   \
-  PARAMETER(Result, 15, SKEWNESS, skewness, -4014)                                   \
-  PARAMETER(Result, 18, VARIATION, variation, -4017)                                 \
-  PARAMETER(Result, 16, MINIMUM, minimum, -4015)                                     \
-  PARAMETER(Result, 17, MAXIMUM, maximum, -4016)                                     \
-  PARAMETER(Integers, 20, COV_STORAGE, cov_storage, -4044)                           \
-  PARAMETER(Result, 19, COV, cov, -4018)                                             \
-  PARAMETER(Integers, 22, COR_STORAGE, cor_storage, -4044)                           \
-  PARAMETER(Result, 21, COR, cor, -4019)                                             \
-  PARAMETER(Integers, 75, CROSS_PRODUCT_STORAGE, cross_product_storage, -4044)       \
-  PARAMETER(Result, 74, CROSS_PRODUCT, cross_product, -4081)                         \
-  /* of each observation, from 0 on */                                               \
-  PARAMETER(Integers, 28, GROUP_INDICES, group_indices, -4038)                       \
-  /* a flag for each group: 1 asks for its mean and covariance */                    \
-  PARAMETER(Integers, 32, REQUESTED_GROUPS, requested_groups, -4038)                 \
-  PARAMETER(Result, 33, GROUP_MEANS, group_means, -4037)                             \
-  PARAMETER(Result, 35, GROUP_COVS, group_covs, -4036)                               \
-  PARAMETER(Integers, 34, GROUP_COV_STORAGE, group_cov_storage, -4044)               \
-  PARAMETER(Result, 30, POOLED_MEAN, pooled_mean, -4035)                             \
-  PARAMETER(Result, 31, POOLED_COV, pooled_cov, -4034)                               \
-  PARAMETER(Integers, 29, POOLED_COV_STORAGE, pooled_cov_storage, -4044)             \
-  PARAMETER(Integers, 24, QUANTILE_ORDER_COUNT, quantile_order_count, -4022)         \
-  PARAMETER(Input, 25, QUANTILE_ORDERS, quantile_orders, -4021)                      \
-  PARAMETER(Result, 26, QUANTILES, quantiles, -4023)                                 \
-  PARAMETER(Result, 27, ORDER_STATISTICS, order_statistics, -4024)                   \
-  PARAMETER(Integers, 44, ORDER_STATISTICS_STORAGE, order_statistics_storage, -4044) \
-  PARAMETER(Integers, 64, STREAM_ORDER_COUNT, stream_order_count, -4069)             \
-  PARAMETER(Input, 65, STREAM_ORDERS, stream_orders, -4068)                          \
-  PARAMETER(Result, 66, STREAM_QUANTILES, stream_quantiles, -4070)                   \
-  INNER(Result, stream_state)                                                        \
-  PARAMETER(Integers, 62, STREAM_PARAMETER_COUNT, stream_parameter_count, -4066)     \
-  /* the accuracy: the error of a quantile's rank, as a part of all ranks */         \
-  PARAMETER(Input, 63, STREAM_PARAMETERS, stream_parameters, -4065)                  \
-  PARAMETER(Result, 77, MEAN_ABS_DEVIATION, mean_abs_deviation, -4083)               \
-  PARAMETER(Result, 76, MEDIAN_ABS_DEVIATION, median_abs_deviation, -4082)           \
-  PARAMETER(Integers, 37, ROBUST_PARAMETER_COUNT, robust_parameter_count, -4043)     \
-  PARAMETER(Input, 38, ROBUST_PARAMETERS, robust_parameters, -4042)                  \
-  PARAMETER(Result, 39, ROBUST_MEAN, robust_mean, -4028)                             \
-  PARAMETER(Result, 40, ROBUST_COV, robust_cov, -4027)                               \
-  PARAMETER(Integers, 36, ROBUST_COV_STORAGE, robust_cov_storage, -4044)             \
-  PARAMETER(Integers, 41, OUTLIER_PARAMETER_COUNT, outlier_parameter_count, -4040)   \
-  PARAMETER(Input, 42, OUTLIER_PARAMETERS, outlier_parameters, -4039)                \
-  PARAMETER(Result, 43, OUTLIER_WEIGHTS, outlier_weights, -4041)                     \
-  PARAMETER(Integers, 45, PARTIAL_INDICES, partial_indices, -4045)                   \
-  PARAMETER(Result, 46, PARTIAL_COV, partial_cov, -4046)                             \
-  PARAMETER(Integers, 47, PARTIAL_COV_STORAGE, partial_cov_storage, -4044)           \
-  PARAMETER(Result, 48, PARTIAL_COR, partial_cor, -4047)                             \
-  PARAMETER(Integers, 49, PARTIAL_COR_STORAGE, partial_cor_storage, -4044)           \
-  PARAMETER(Integers, 50, MISSING_PARAMETER_COUNT, missing_parameter_count, -4049)   \
-  PARAMETER(Input, 51, MISSING_PARAMETERS, missing_parameters, -4048)                \
-  PARAMETER(Integers, 52, INITIAL_ESTIMATE_COUNT, initial_estimate_count, -4052)     \
-  PARAMETER(Input, 53, INITIAL_ESTIMATES, initial_estimates, -4053)                  \
-  PARAMETER(Integers, 58, PRIOR_COUNT, prior_count, -4061)                           \
-  PARAMETER(Input, 59, PRIOR, prior, -4062)                                          \
-  PARAMETER(Integers, 54, SIMULATED_COUNT, simulated_count, -4055)                   \
-  PARAMETER(Result, 55, SIMULATED_VALUES, simulated_values, -4054)                   \
-  PARAMETER(Integers, 56, ESTIMATE_COUNT, estimate_count, -4056)                     \
-  PARAMETER(Result, 57, ESTIMATES, estimates, -4057)                                 \
-  /* Mahalanobis distances of the observations from first to end - 1 */              \
-  INNER(Integers, distance_first)                                                    \
-  INNER(Integers, distance_end)                                                      \
-  INNER(Input, distance_mean)                                                        \
-  INNER(Input, distance_inverse_cov)                                                 \
-  INNER(Result, distances)                                                           \
-  INNER(Result, distance_unused)                                                     \
-  INNER(Result, distance_work)                                                       \
-  INNER(Integers, distance_work_size)
-
-#define OZR_SS_NOTHING(...)
-
-typedef struct rsgSSTask rsgSSTask;
-typedef void rsgSSCleanupFn(rsgSSTask* task);
-
-#define OZR_SS_FIELD(KIND, ID, NAME, FIELD, CODE) rsgSS##KIND FIELD;
-#define OZR_SS_INNER_FIELD(KIND, FIELD) rsgSS##KIND FIELD;
-struct rsgSSTask {
-  int32_t wide_integers; /* 0: the caller's integers have 32 bits, else 64 */
-  uint8_t kind;
-  int32_t precision; /* 1: doubles, 0: floats */
-  OZR_SS_SLOTS(OZR_SS_FIELD, OZR_SS_INNER_FIELD)
-  /* Called when the task is deleted; the count is 0 or 1. */
-  int32_t cleanup_count;
-  rsgSSCleanupFn* cleanup;
-};
-#undef OZR_SS_FIELD
-#undef OZR_SS_INNER_FIELD
-
-#define OZR_SS_ID(KIND, ID, NAME, FIELD, CODE) RSG_SS_ID_##NAME = ID,
-typedef enum rsgSSParamId { OZR_SS_SLOTS(OZR_SS_ID, OZR_SS_NOTHING) } rsgSSParamId;
-#undef OZR_SS_ID
-
-#define OZR_SS_CODE(KIND, ID, NAME, FIELD, CODE) RSG_SS_NO_##NAME = CODE,
 enum {
-  RSG_SS_OK = 0,
-  RSG_SS_BAD_ID = -3,
-  RSG_SS_NO_MEMORY = -4000,
-  RSG_SS_BAD_STORAGE = -4003,
-  RSG_SS_FEW_INLIERS = -4026, /* too few observations keep a weight */
-  RSG_SS_BAD_METHOD = -4029,
-  RSG_SS_NO_GROUPS = -4030, /* of the observations, or requested ones */
-  RSG_SS_NO_TASK = -4031,
-  RSG_SS_BAD_GROUP = -4038,
-  /* Parameters of the estimation of missing values: */
-  RSG_SS_BAD_MISSING_PARAMETER_COUNT = -4050,
-  RSG_SS_BAD_MISSING_PARAMETERS = -4051,
-  RSG_SS_BAD_SIMULATED_COUNT = -4058,
-  RSG_SS_BAD_ESTIMATE_COUNT = -4059,
-  RSG_SS_NOTHING_TO_ESTIMATE = -4060,
-  RSG_SS_BAD_MISSING_COUNT = -4063, /* another number of values is missing */
-  RSG_SS_NO_STREAM_ACCURACY_COUNT = -4064,
-  RSG_SS_BAD_STREAM_ACCURACY = -4067,
-  RSG_SS_NO_EIGENVALUES = -4072, /* none is large enough to repair a correlation matrix */
-  RSG_SS_BAD_PARTITION = -4073,  /* no variables, or none to condition on */
-  RSG_SS_ROBUST_EIGENVALUES_FAILED = -5000,
-  RSG_SS_PARTIAL_FACTOR_FAILED = -5010,
-  RSG_SS_PARTIAL_INVERSE_FAILED = -5011,
-  RSG_SS_GAPS_NOT_POSITIVE = -5021, /* the covariance of what an observation misses */
-  RSG_SS_IMPUTATION_FAILED = -5022, /* the random numbers of the imputation; */
-  RSG_SS_POSTERIOR_FAILED = -5023,  /* those of the model */
-  RSG_SS_POSTERIOR_NOT_POSITIVE = -5024,
-  RSG_SS_POSTERIOR_SINGULAR = -5025,
-  RSG_SS_COR_EIGENVALUES_FAILED = -5030,
-  OZR_SS_SLOTS(OZR_SS_CODE, OZR_SS_NOTHING)
-};
-#undef OZR_SS_CODE
-#undef OZR_SS_NOTHING
-
-/* Storage words: of the observations, and of symmetric matrices. */
-enum {
+  /* Of observations. */
   RSG_SS_BY_VARIABLE = 0x10000,    /* the n values of one variable stand together */
   RSG_SS_BY_OBSERVATION = 0x20000, /* the p values of one observation stand together */
-  RSG_SS_FULL = 0,
+  /* Of symmetric matrices. */
+  RSG_SS_FULL = 0,              /* p rows of p numbers */
   RSG_SS_PACKED_BY_COLUMNS = 1, /* column j holds its rows 0 to j */
   RSG_SS_PACKED_BY_ROWS = 2     /* row i holds its columns i to p - 1 */
 };
@@ -222,130 +76,523 @@ typedef uint64_t rsgSSEstimateMask;
 
 typedef uint64_t rsgSSMethod;
 enum {
-  RSG_SS_FAST = 0x1,     /* moments from sums of powers: wants means that are not far from 0 */
-  RSG_SS_ONE_PASS = 0x2, /* moments carried along with the mean, which may lie anywhere */
+  RSG_SS_FAST = 0x1,         /* moments from sums of powers: wants means that are not far from 0 */
+  RSG_SS_ONE_PASS = 0x2,     /* moments carried along with the mean, which may lie anywhere */
+  RSG_SS_KNOWN_MEAN = 0x100, /* moments about the mean that the task holds */
+  RSG_SS_CROSS_PRODUCT_TO_COV = 0x200, /* these two: from sums and cross-products to moments */
+  RSG_SS_SUM_TO_MOMENTS = 0x400,
+  /* Of one routine each. */
   RSG_SS_PARAMETRIZE_COR = 0x4,
   RSG_SS_ROBUST_COV = 0x8,
   RSG_SS_IMPUTE = 0x10,
   RSG_SS_FIND_OUTLIERS = 0x20,
-  RSG_SS_STREAM = 0x40,      /* streaming quantiles: adds the observations, gives estimates */
-  RSG_SS_STREAM_ONLY = 0x80, /* adds the observations */
-  RSG_SS_KNOWN_MEAN = 0x100, /* moments about the mean that the task holds */
-  RSG_SS_CROSS_PRODUCT_TO_COV = 0x200, /* these two: from sums and cross-products to moments */
-  RSG_SS_SUM_TO_MOMENTS = 0x400
+  RSG_SS_STREAM = 0x40,     /* adds the observations, and gives estimates */
+  RSG_SS_STREAM_ONLY = 0x80 /* adds the observations */
 };
 
-/* ---- Services ---- */
+/* ---- The task ---- */
 
-#ifdef __cplusplus
-extern "C" {
-#endif
+/* Addresses that a task holds. The integers have 32 or 64 bits, as was said when it was made;
+ * inputs and results are doubles or floats. */
+typedef const void* rsgSSIntegers;
+typedef const void* rsgSSInput;
+typedef void* rsgSSResult;
+
+typedef struct rsgSSTask rsgSSTask;
+typedef void rsgSSCleanupFn(rsgSSTask* task);
+
+struct rsgSSTask {
+  int32_t wide_integers; /* 0: the caller's integers have 32 bits, else 64 */
+  uint8_t kind;
+  int32_t precision; /* 1: doubles, 0: floats */
+  /* What is observed. */
+  rsgSSIntegers variables;
+  rsgSSIntegers observations;
+  rsgSSIntegers include;   /* p flags: 0 leaves a variable out */
+  rsgSSInput x;            /* the n p observations */
+  rsgSSInput weights;      /* n, or null: all 1 */
+  rsgSSResult weight_sums; /* the sum of the weights seen so far, and that of their squares */
+  rsgSSIntegers x_storage;
+  /* A repaired correlation matrix. */
+  rsgSSResult parametrized_cor;
+  rsgSSIntegers parametrized_cor_storage;
+  /* Moments and sums. */
+  rsgSSResult mean;
+  rsgSSResult raw_moment_2;
+  rsgSSResult raw_moment_3;
+  rsgSSResult raw_moment_4;
+  rsgSSResult central_moment_2;
+  rsgSSResult central_moment_3;
+  rsgSSResult central_moment_4;
+  rsgSSResult sum;
+  rsgSSResult raw_sum_2;
+  rsgSSResult raw_sum_3;
+  rsgSSResult raw_sum_4;
+  rsgSSResult central_sum_2;
+  rsgSSResult central_sum_3;
+  rsgSSResult central_sum_4;
+  rsgSSResult kurtosis;
+  rsgSSResult skewness;
+  rsgSSResult variation;
+  /* Extremes. */
+  rsgSSResult minimum;
+  rsgSSResult maximum;
+  /* Covariance, correlation and cross-products. */
+  rsgSSIntegers cov_storage;
+  rsgSSResult cov;
+  rsgSSIntegers cor_storage;
+  rsgSSResult cor;
+  rsgSSIntegers cross_product_storage;
+  rsgSSResult cross_product;
+  /* Groups of observations. */
+  rsgSSIntegers group_indices;    /* of each observation, from 0 on */
+  rsgSSIntegers requested_groups; /* a flag for each group: 1 asks for its mean and covariance */
+  rsgSSResult group_means;
+  rsgSSResult group_covs;
+  rsgSSIntegers group_cov_storage;
+  rsgSSResult pooled_mean;
+  rsgSSResult pooled_cov;
+  rsgSSIntegers pooled_cov_storage;
+  /* Quantiles and sorted observations. */
+  rsgSSIntegers quantile_order_count;
+  rsgSSInput quantile_orders;
+  rsgSSResult quantiles;
+  rsgSSResult order_statistics;
+  rsgSSIntegers order_statistics_storage;
+  /* Quantiles of a stream. */
+  rsgSSIntegers stream_order_count;
+  rsgSSInput stream_orders;
+  rsgSSResult stream_quantiles;
+  rsgSSResult stream_state; /* the library's own */
+  rsgSSIntegers stream_parameter_count;
+  rsgSSInput stream_parameters; /* the accuracy */
+  /* Absolute deviations. */
+  rsgSSResult mean_abs_deviation;
+  rsgSSResult median_abs_deviation;
+  /* Robust estimates. */
+  rsgSSIntegers robust_parameter_count;
+  rsgSSInput robust_parameters;
+  rsgSSResult robust_mean;
+  rsgSSResult robust_cov;
+  rsgSSIntegers robust_cov_storage;
+  /* Outliers. */
+  rsgSSIntegers outlier_parameter_count;
+  rsgSSInput outlier_parameters;
+  rsgSSResult outlier_weights;
+  /* Partial covariance. */
+  rsgSSIntegers partial_indices;
+  rsgSSResult partial_cov;
+  rsgSSIntegers partial_cov_storage;
+  rsgSSResult partial_cor;
+  rsgSSIntegers partial_cor_storage;
+  /* Missing values. */
+  rsgSSIntegers missing_parameter_count;
+  rsgSSInput missing_parameters;
+  rsgSSIntegers initial_estimate_count;
+  rsgSSInput initial_estimates;
+  rsgSSIntegers prior_count;
+  rsgSSInput prior;
+  rsgSSIntegers simulated_count;
+  rsgSSResult simulated_values;
+  rsgSSIntegers estimate_count;
+  rsgSSResult estimates;
+  /* Mahalanobis distances of the observations from distance_first to distance_end - 1. */
+  rsgSSIntegers distance_first;
+  rsgSSIntegers distance_end;
+  rsgSSInput distance_mean;
+  rsgSSInput distance_inverse_cov;
+  rsgSSResult distances;
+  rsgSSResult distance_unused;
+  rsgSSResult distance_work;
+  rsgSSIntegers distance_work_size;
+  /* Called when the task is deleted; the count is 0 or 1. */
+  int32_t cleanup_count;
+  rsgSSCleanupFn* cleanup;
+};
+
+/* The ids under which the editors set these fields. */
+typedef enum rsgSSParamId {
+  RSG_SS_ID_VARIABLES = 1,
+  RSG_SS_ID_OBSERVATIONS = 2,
+  RSG_SS_ID_X = 3,
+  RSG_SS_ID_X_STORAGE = 4,
+  RSG_SS_ID_INCLUDE = 5,
+  RSG_SS_ID_WEIGHTS = 6,
+  RSG_SS_ID_MEAN = 7,
+  RSG_SS_ID_RAW_MOMENT_2 = 8,
+  RSG_SS_ID_RAW_MOMENT_3 = 9,
+  RSG_SS_ID_RAW_MOMENT_4 = 10,
+  RSG_SS_ID_CENTRAL_MOMENT_2 = 11,
+  RSG_SS_ID_CENTRAL_MOMENT_3 = 12,
+  RSG_SS_ID_CENTRAL_MOMENT_4 = 13,
+  RSG_SS_ID_KURTOSIS = 14,
+  RSG_SS_ID_SKEWNESS = 15,
+  RSG_SS_ID_MINIMUM = 16,
+  RSG_SS_ID_MAXIMUM = 17,
+  RSG_SS_ID_VARIATION = 18,
+  RSG_SS_ID_COV = 19,
+  RSG_SS_ID_COV_STORAGE = 20,
+  RSG_SS_ID_COR = 21,
+  RSG_SS_ID_COR_STORAGE = 22,
+  RSG_SS_ID_WEIGHT_SUMS = 23,
+  RSG_SS_ID_QUANTILE_ORDER_COUNT = 24,
+  RSG_SS_ID_QUANTILE_ORDERS = 25,
+  RSG_SS_ID_QUANTILES = 26,
+  RSG_SS_ID_ORDER_STATISTICS = 27,
+  RSG_SS_ID_GROUP_INDICES = 28,
+  RSG_SS_ID_POOLED_COV_STORAGE = 29,
+  RSG_SS_ID_POOLED_MEAN = 30,
+  RSG_SS_ID_POOLED_COV = 31,
+  RSG_SS_ID_REQUESTED_GROUPS = 32,
+  RSG_SS_ID_GROUP_MEANS = 33,
+  RSG_SS_ID_GROUP_COV_STORAGE = 34,
+  RSG_SS_ID_GROUP_COVS = 35,
+  RSG_SS_ID_ROBUST_COV_STORAGE = 36,
+  RSG_SS_ID_ROBUST_PARAMETER_COUNT = 37,
+  RSG_SS_ID_ROBUST_PARAMETERS = 38,
+  RSG_SS_ID_ROBUST_MEAN = 39,
+  RSG_SS_ID_ROBUST_COV = 40,
+  RSG_SS_ID_OUTLIER_PARAMETER_COUNT = 41,
+  RSG_SS_ID_OUTLIER_PARAMETERS = 42,
+  RSG_SS_ID_OUTLIER_WEIGHTS = 43,
+  RSG_SS_ID_ORDER_STATISTICS_STORAGE = 44,
+  RSG_SS_ID_PARTIAL_INDICES = 45,
+  RSG_SS_ID_PARTIAL_COV = 46,
+  RSG_SS_ID_PARTIAL_COV_STORAGE = 47,
+  RSG_SS_ID_PARTIAL_COR = 48,
+  RSG_SS_ID_PARTIAL_COR_STORAGE = 49,
+  RSG_SS_ID_MISSING_PARAMETER_COUNT = 50,
+  RSG_SS_ID_MISSING_PARAMETERS = 51,
+  RSG_SS_ID_INITIAL_ESTIMATE_COUNT = 52,
+  RSG_SS_ID_INITIAL_ESTIMATES = 53,
+  RSG_SS_ID_SIMULATED_COUNT = 54,
+  RSG_SS_ID_SIMULATED_VALUES = 55,
+  RSG_SS_ID_ESTIMATE_COUNT = 56,
+  RSG_SS_ID_ESTIMATES = 57,
+  RSG_SS_ID_PRIOR_COUNT = 58,
+  RSG_SS_ID_PRIOR = 59,
+  RSG_SS_ID_PARAMETRIZED_COR = 60,
+  RSG_SS_ID_PARAMETRIZED_COR_STORAGE = 61,
+  RSG_SS_ID_STREAM_PARAMETER_COUNT = 62,
+  RSG_SS_ID_STREAM_PARAMETERS = 63,
+  RSG_SS_ID_STREAM_ORDER_COUNT = 64,
+  RSG_SS_ID_STREAM_ORDERS = 65,
+  RSG_SS_ID_STREAM_QUANTILES = 66,
+  RSG_SS_ID_SUM = 67,
+  RSG_SS_ID_RAW_SUM_2 = 68,
+  RSG_SS_ID_RAW_SUM_3 = 69,
+  RSG_SS_ID_RAW_SUM_4 = 70,
+  RSG_SS_ID_CENTRAL_SUM_2 = 71,
+  RSG_SS_ID_CENTRAL_SUM_3 = 72,
+  RSG_SS_ID_CENTRAL_SUM_4 = 73,
+  RSG_SS_ID_CROSS_PRODUCT = 74,
+  RSG_SS_ID_CROSS_PRODUCT_STORAGE = 75,
+  RSG_SS_ID_MEDIAN_ABS_DEVIATION = 76,
+  RSG_SS_ID_MEAN_ABS_DEVIATION = 77
+} rsgSSParamId;
+
+/* What the services return. RSG_SS_NO_... tells which field a routine misses, or finds wrong. */
+enum {
+  RSG_SS_OK = 0,
+  RSG_SS_BAD_ID = -3,
+  RSG_SS_NO_MEMORY = -4000,
+  RSG_SS_NO_VARIABLES = -4001,
+  RSG_SS_NO_OBSERVATIONS = -4002,
+  RSG_SS_BAD_STORAGE = -4003,
+  RSG_SS_NO_INCLUDE = -4004,
+  RSG_SS_NO_WEIGHTS = -4005,
+  RSG_SS_NO_MEAN = -4006,
+  RSG_SS_NO_RAW_MOMENT_2 = -4007,
+  RSG_SS_NO_RAW_MOMENT_3 = -4008,
+  RSG_SS_NO_RAW_MOMENT_4 = -4009,
+  RSG_SS_NO_CENTRAL_MOMENT_2 = -4010,
+  RSG_SS_NO_CENTRAL_MOMENT_3 = -4011,
+  RSG_SS_NO_CENTRAL_MOMENT_4 = -4012,
+  RSG_SS_NO_KURTOSIS = -4013,
+  RSG_SS_NO_SKEWNESS = -4014,
+  RSG_SS_NO_MINIMUM = -4015,
+  RSG_SS_NO_MAXIMUM = -4016,
+  RSG_SS_NO_VARIATION = -4017,
+  RSG_SS_NO_COV = -4018,
+  RSG_SS_NO_COR = -4019,
+  RSG_SS_NO_WEIGHT_SUMS = -4020,
+  RSG_SS_NO_QUANTILE_ORDERS = -4021,
+  RSG_SS_NO_QUANTILE_ORDER_COUNT = -4022,
+  RSG_SS_NO_QUANTILES = -4023,
+  RSG_SS_NO_ORDER_STATISTICS = -4024,
+  RSG_SS_FEW_INLIERS = -4026, /* too few observations keep a weight */
+  RSG_SS_NO_ROBUST_COV = -4027,
+  RSG_SS_NO_ROBUST_MEAN = -4028,
+  RSG_SS_BAD_METHOD = -4029,
+  RSG_SS_NO_GROUPS = -4030, /* of the observations, or requested ones */
+  RSG_SS_NO_TASK = -4031,
+  RSG_SS_NO_X = -4032,
+  RSG_SS_COV_NOT_POSITIVE = -4033, /* a covariance matrix that had to be inverted */
+  RSG_SS_NO_POOLED_COV = -4034,
+  RSG_SS_NO_POOLED_MEAN = -4035,
+  RSG_SS_NO_GROUP_COVS = -4036,
+  RSG_SS_NO_GROUP_MEANS = -4037,
+  RSG_SS_BAD_GROUP = -4038,
+  RSG_SS_NO_GROUP_INDICES = -4038,
+  RSG_SS_NO_REQUESTED_GROUPS = -4038,
+  RSG_SS_NO_OUTLIER_PARAMETERS = -4039,
+  RSG_SS_NO_OUTLIER_PARAMETER_COUNT = -4040,
+  RSG_SS_NO_OUTLIER_WEIGHTS = -4041,
+  RSG_SS_NO_ROBUST_PARAMETERS = -4042,
+  RSG_SS_NO_ROBUST_PARAMETER_COUNT = -4043,
+  RSG_SS_NO_X_STORAGE = -4044,
+  RSG_SS_NO_PARAMETRIZED_COR_STORAGE = -4044,
+  RSG_SS_NO_COV_STORAGE = -4044,
+  RSG_SS_NO_COR_STORAGE = -4044,
+  RSG_SS_NO_CROSS_PRODUCT_STORAGE = -4044,
+  RSG_SS_NO_GROUP_COV_STORAGE = -4044,
+  RSG_SS_NO_POOLED_COV_STORAGE = -4044,
+  RSG_SS_NO_ORDER_STATISTICS_STORAGE = -4044,
+  RSG_SS_NO_ROBUST_COV_STORAGE = -4044,
+  RSG_SS_NO_PARTIAL_COV_STORAGE = -4044,
+  RSG_SS_NO_PARTIAL_COR_STORAGE = -4044,
+  RSG_SS_NO_PARTIAL_INDICES = -4045,
+  RSG_SS_NO_PARTIAL_COV = -4046,
+  RSG_SS_NO_PARTIAL_COR = -4047,
+  RSG_SS_NO_MISSING_PARAMETERS = -4048,
+  RSG_SS_NO_MISSING_PARAMETER_COUNT = -4049,
+  RSG_SS_BAD_MISSING_PARAMETER_COUNT = -4050,
+  RSG_SS_BAD_MISSING_PARAMETERS = -4051,
+  RSG_SS_NO_INITIAL_ESTIMATE_COUNT = -4052,
+  RSG_SS_NO_INITIAL_ESTIMATES = -4053,
+  RSG_SS_NO_SIMULATED_VALUES = -4054,
+  RSG_SS_NO_SIMULATED_COUNT = -4055,
+  RSG_SS_NO_ESTIMATE_COUNT = -4056,
+  RSG_SS_NO_ESTIMATES = -4057,
+  RSG_SS_BAD_SIMULATED_COUNT = -4058,
+  RSG_SS_BAD_ESTIMATE_COUNT = -4059,
+  RSG_SS_NOTHING_TO_ESTIMATE = -4060,
+  RSG_SS_NO_PRIOR_COUNT = -4061,
+  RSG_SS_NO_PRIOR = -4062,
+  RSG_SS_BAD_MISSING_COUNT = -4063, /* another number of values is missing */
+  RSG_SS_NO_STREAM_ACCURACY_COUNT = -4064,
+  RSG_SS_NO_STREAM_PARAMETERS = -4065,
+  RSG_SS_NO_STREAM_PARAMETER_COUNT = -4066,
+  RSG_SS_BAD_STREAM_ACCURACY = -4067,
+  RSG_SS_NO_STREAM_ORDERS = -4068,
+  RSG_SS_NO_STREAM_ORDER_COUNT = -4069,
+  RSG_SS_NO_STREAM_QUANTILES = -4070,
+  RSG_SS_NO_PARAMETRIZED_COR = -4071,
+  RSG_SS_NO_EIGENVALUES = -4072, /* none is large enough to repair a correlation matrix */
+  RSG_SS_BAD_PARTITION = -4073,  /* no variables, or none to condition on */
+  RSG_SS_NO_SUM = -4074,
+  RSG_SS_NO_RAW_SUM_2 = -4075,
+  RSG_SS_NO_RAW_SUM_3 = -4076,
+  RSG_SS_NO_RAW_SUM_4 = -4077,
+  RSG_SS_NO_CENTRAL_SUM_2 = -4078,
+  RSG_SS_NO_CENTRAL_SUM_3 = -4079,
+  RSG_SS_NO_CENTRAL_SUM_4 = -4080,
+  RSG_SS_NO_CROSS_PRODUCT = -4081,
+  RSG_SS_NO_MEDIAN_ABS_DEVIATION = -4082,
+  RSG_SS_NO_MEAN_ABS_DEVIATION = -4083,
+  RSG_SS_ROBUST_EIGENVALUES_FAILED = -5000,
+  RSG_SS_PARTIAL_FACTOR_FAILED = -5010,
+  RSG_SS_PARTIAL_INVERSE_FAILED = -5011,
+  RSG_SS_GAPS_NOT_POSITIVE = -5021, /* the covariance of what an observation misses */
+  RSG_SS_IMPUTATION_FAILED = -5022, /* the random numbers of missing values */
+  RSG_SS_POSTERIOR_FAILED = -5023,  /* those of mean and covariance */
+  RSG_SS_POSTERIOR_NOT_POSITIVE = -5024,
+  RSG_SS_POSTERIOR_SINGULAR = -5025,
+  RSG_SS_COR_EIGENVALUES_FAILED = -5030,
+  RSG_SS_COV_EIGENVALUES_FAILED = -5040, /* these three in inverting one */
+  RSG_SS_COV_FACTOR_FAILED = -5041,
+  RSG_SS_COV_INVERSE_FAILED = -5042
+};
+
+/* ---- Making and setting tasks ---- */
+
+/* Makes a task. include holds a flag for each variable, or is null: all count. With
+ * wide_integers 0 the integers of the caller have 32 bits, else 64. Without x, the storage and
+ * the number of observations may be set later. */
+OZR_EXPORT int32_t __rsgdSSNewTask(rsgSSTask** task, const void* variables,
+                                   const void* observations, const void* x_storage, const double* x,
+                                   const double* weights, const void* include,
+                                   int32_t wide_integers);
+OZR_EXPORT int32_t __rsgsSSNewTask(rsgSSTask** task, const void* variables,
+                                   const void* observations, const void* x_storage, const float* x,
+                                   const float* weights, const void* include,
+                                   int32_t wide_integers);
+OZR_EXPORT int32_t __rsgSSDeleteTask(rsgSSTask** task);
+
+/* Sets one field by its id: an input or a result, or with the i integers, in tasks of either
+ * precision. */
+OZR_EXPORT int32_t __rsgdSSEditTask(rsgSSTask* task, int64_t id, const void* address);
+OZR_EXPORT int32_t __rsgsSSEditTask(rsgSSTask* task, int64_t id, const void* address);
+OZR_EXPORT int32_t __rsgiSSEditTask(rsgSSTask* task, int64_t id, const void* address);
+
+/* These set what belongs together. A null address leaves its field alone. */
+OZR_EXPORT int32_t __rsgdSSEditMoments(rsgSSTask* task, double* mean, double* raw_2, double* raw_3,
+                                       double* raw_4, double* central_2, double* central_3,
+                                       double* central_4);
+OZR_EXPORT int32_t __rsgsSSEditMoments(rsgSSTask* task, float* mean, float* raw_2, float* raw_3,
+                                       float* raw_4, float* central_2, float* central_3,
+                                       float* central_4);
+OZR_EXPORT int32_t __rsgdSSEditSums(rsgSSTask* task, double* sum, double* raw_2, double* raw_3,
+                                    double* raw_4, double* central_2, double* central_3,
+                                    double* central_4);
+OZR_EXPORT int32_t __rsgsSSEditSums(rsgSSTask* task, float* sum, float* raw_2, float* raw_3,
+                                    float* raw_4, float* central_2, float* central_3,
+                                    float* central_4);
+OZR_EXPORT int32_t __rsgdSSEditCovCor(rsgSSTask* task, double* mean, double* cov,
+                                      const void* cov_storage, double* cor,
+                                      const void* cor_storage);
+OZR_EXPORT int32_t __rsgsSSEditCovCor(rsgSSTask* task, float* mean, float* cov,
+                                      const void* cov_storage, float* cor, const void* cor_storage);
+OZR_EXPORT int32_t __rsgdSSEditCP(rsgSSTask* task, double* mean, double* sum, double* cross_product,
+                                  const void* storage);
+OZR_EXPORT int32_t __rsgsSSEditCP(rsgSSTask* task, float* mean, float* sum, float* cross_product,
+                                  const void* storage);
+OZR_EXPORT int32_t __rsgdSSEditQuantiles(rsgSSTask* task, const void* order_count,
+                                         const double* orders, double* quantiles,
+                                         double* order_statistics,
+                                         const void* order_statistics_storage);
+OZR_EXPORT int32_t __rsgsSSEditQuantiles(rsgSSTask* task, const void* order_count,
+                                         const float* orders, float* quantiles,
+                                         float* order_statistics,
+                                         const void* order_statistics_storage);
+OZR_EXPORT int32_t __rsgdSSEditStreamQuantiles(rsgSSTask* task, const void* order_count,
+                                               const double* orders, double* quantiles,
+                                               const void* parameter_count,
+                                               const double* parameters);
+OZR_EXPORT int32_t __rsgsSSEditStreamQuantiles(rsgSSTask* task, const void* order_count,
+                                               const float* orders, float* quantiles,
+                                               const void* parameter_count,
+                                               const float* parameters);
+OZR_EXPORT int32_t __rsgdSSEditPooledCovariance(rsgSSTask* task, const void* group_indices,
+                                                double* pooled_mean, double* pooled_cov,
+                                                const void* requested_groups, double* group_means,
+                                                double* group_covs);
+OZR_EXPORT int32_t __rsgsSSEditPooledCovariance(rsgSSTask* task, const void* group_indices,
+                                                float* pooled_mean, float* pooled_cov,
+                                                const void* requested_groups, float* group_means,
+                                                float* group_covs);
+OZR_EXPORT int32_t __rsgdSSEditPartialCovCor(rsgSSTask* task, const void* indices,
+                                             const double* cov, const void* cov_storage,
+                                             const double* cor, const void* cor_storage,
+                                             double* partial_cov, const void* partial_cov_storage,
+                                             double* partial_cor, const void* partial_cor_storage);
+OZR_EXPORT int32_t __rsgsSSEditPartialCovCor(rsgSSTask* task, const void* indices, const float* cov,
+                                             const void* cov_storage, const float* cor,
+                                             const void* cor_storage, float* partial_cov,
+                                             const void* partial_cov_storage, float* partial_cor,
+                                             const void* partial_cor_storage);
+OZR_EXPORT int32_t __rsgdSSEditRCov(rsgSSTask* task, const void* storage,
+                                    const void* parameter_count, const double* parameters,
+                                    double* mean, double* cov);
+OZR_EXPORT int32_t __rsgsSSEditRCov(rsgSSTask* task, const void* storage,
+                                    const void* parameter_count, const float* parameters,
+                                    float* mean, float* cov);
+OZR_EXPORT int32_t __rsgdSSEditOutDetect(rsgSSTask* task, const void* parameter_count,
+                                         const double* parameters, double* weights);
+OZR_EXPORT int32_t __rsgsSSEditOutDetect(rsgSSTask* task, const void* parameter_count,
+                                         const float* parameters, float* weights);
+OZR_EXPORT int32_t __rsgdSSEditMissingVals(rsgSSTask* task, const void* parameter_count,
+                                           const double* parameters,
+                                           const void* initial_estimate_count,
+                                           const double* initial_estimates, const void* prior_count,
+                                           const double* prior, const void* simulated_count,
+                                           double* simulated_values, const void* estimate_count,
+                                           double* estimates);
+OZR_EXPORT int32_t __rsgsSSEditMissingVals(rsgSSTask* task, const void* parameter_count,
+                                           const float* parameters,
+                                           const void* initial_estimate_count,
+                                           const float* initial_estimates, const void* prior_count,
+                                           const float* prior, const void* simulated_count,
+                                           float* simulated_values, const void* estimate_count,
+                                           float* estimates);
+OZR_EXPORT int32_t __rsgdSSEditMtxParametrz(rsgSSTask* task, const double* cor,
+                                            const void* cor_storage, double* parametrized_cor,
+                                            const void* parametrized_cor_storage);
+OZR_EXPORT int32_t __rsgsSSEditMtxParametrz(rsgSSTask* task, const float* cor,
+                                            const void* cor_storage, float* parametrized_cor,
+                                            const void* parametrized_cor_storage);
+
+/* ---- Compute routines ----
+ *
+ * Results have one number for each variable unless a line says more; those of variables that are
+ * left out stay as they are. The threader's five slots must all be set (ozr_types.h). */
 
 typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
                              const ThreaderTable* threader);
 
-#define OZR_DECLARE_STATISTICS(P, T)                                                               \
-  /* Makes a task. Without x, the storage and the observations may be set later. */                \
-  OZR_EXPORT int32_t __rsg##P##SSNewTask(                                                          \
-      rsgSSTask** task, const void* variables, const void* observations, const void* x_storage,    \
-      const T* x, const T* weights, const void* include, int32_t wide_integers);                   \
-  /* Sets an input or a result by its id. */                                                       \
-  OZR_EXPORT int32_t __rsg##P##SSEditTask(rsgSSTask* task, int64_t id, const void* address);       \
-  /* These set what belongs together; a null address leaves its slot alone. */                     \
-  OZR_EXPORT int32_t __rsg##P##SSEditMoments(rsgSSTask* task, T* mean, T* raw_2, T* raw_3,         \
-                                             T* raw_4, T* central_2, T* central_3, T* central_4);  \
-  OZR_EXPORT int32_t __rsg##P##SSEditSums(rsgSSTask* task, T* sum, T* raw_2, T* raw_3, T* raw_4,   \
-                                          T* central_2, T* central_3, T* central_4);               \
-  OZR_EXPORT int32_t __rsg##P##SSEditCovCor(                                                       \
-      rsgSSTask* task, T* mean, T* cov, const void* cov_storage, T* cor, const void* cor_storage); \
-  OZR_EXPORT int32_t __rsg##P##SSEditCP(rsgSSTask* task, T* mean, T* sum, T* cross_product,        \
-                                        const void* storage);                                      \
-  OZR_EXPORT int32_t __rsg##P##SSEditQuantiles(rsgSSTask* task, const void* order_count,           \
-                                               const T* orders, T* quantiles, T* order_statistics, \
-                                               const void* order_statistics_storage);              \
-  OZR_EXPORT int32_t __rsg##P##SSEditStreamQuantiles(                                              \
-      rsgSSTask* task, const void* order_count, const T* orders, T* quantiles,                     \
-      const void* parameter_count, const T* parameters);                                           \
-  OZR_EXPORT int32_t __rsg##P##SSEditPooledCovariance(                                             \
-      rsgSSTask* task, const void* group_indices, T* pooled_mean, T* pooled_cov,                   \
-      const void* requested_groups, T* group_means, T* group_covs);                                \
-  OZR_EXPORT int32_t __rsg##P##SSEditPartialCovCor(                                                \
-      rsgSSTask* task, const void* indices, const T* cov, const void* cov_storage, const T* cor,   \
-      const void* cor_storage, T* partial_cov, const void* partial_cov_storage, T* partial_cor,    \
-      const void* partial_cor_storage);                                                            \
-  OZR_EXPORT int32_t __rsg##P##SSEditRCov(rsgSSTask* task, const void* storage,                    \
-                                          const void* parameter_count, const T* parameters,        \
-                                          T* mean, T* cov);                                        \
-  OZR_EXPORT int32_t __rsg##P##SSEditOutDetect(rsgSSTask* task, const void* parameter_count,       \
-                                               const T* parameters, T* weights);                   \
-  OZR_EXPORT int32_t __rsg##P##SSEditMissingVals(                                                  \
-      rsgSSTask* task, const void* parameter_count, const T* parameters,                           \
-      const void* initial_estimate_count, const T* initial_estimates, const void* prior_count,     \
-      const T* prior, const void* simulated_count, T* simulated_values,                            \
-      const void* estimate_count, T* estimates);                                                   \
-  OZR_EXPORT int32_t __rsg##P##SSEditMtxParametrz(rsgSSTask* task, const T* cor,                   \
-                                                  const void* cor_storage, T* parametrized_cor,    \
-                                                  const void* parametrized_cor_storage);           \
-  /* Moments, sums, variances, covariances and correlations. With weight sums in the task, which   \
-   * begin with two zeros, the results of earlier calls are carried on; in one pass, central       \
-   * moments of lower order are then written too where the task has room for them. */              \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSBasic;                                                        \
-  /* Minima and maxima, by the method RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they  \
-   * begin with infinities, or with the extremes of earlier observations. */                       \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSMinmax;                                                       \
-  /* Quantiles and sorted observations, by the method RSG_SS_FAST. The results of the variables    \
-   * that are included stand one after another. */                                                 \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSQuantiles;                                                    \
-  /* Quantiles of observations that come block by block, near enough for the accuracy in the       \
-   * task's one parameter. The variables are those of the first call. */                           \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSStreamQuantiles;                                              \
-  /* The quantile of the first order for every variable, by the weights of the observations. Reads \
-   * neither estimates nor method nor include flags. */                                            \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSWMedian;
+/* Moments, sums, variances, covariances and correlations, by RSG_SS_ONE_PASS, RSG_SS_FAST or
+ * RSG_SS_KNOWN_MEAN, or one of the two conversions. Field weight_sums, which begins as two
+ * zeros, lets results go on from call to call: those of earlier observations are read first, and
+ * in one pass central moments of lower order are written along where the task has room for them. */
+OZR_EXPORT rsgSSRoutine _rsgdSSBasic, _rsgsSSBasic;
 
-OZR_DECLARE_STATISTICS(d, double)
-OZR_DECLARE_STATISTICS(s, float)
+/* Minima and maxima, by RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they begin as
+ * infinities, as a first observation, or as the extremes of earlier ones. */
+OZR_EXPORT rsgSSRoutine _rsgdSSMinmax, _rsgsSSMinmax;
 
-#define OZR_DECLARE_ROBUST_STATISTICS(P)                                                        \
-  /* Median and mean absolute deviations of every variable. */                                  \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSMAD;                                                       \
-  /* Means and covariances of groups of observations, and the pooled covariance within them. */ \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSPooledCovariance;                                          \
-  /* Covariance and correlation of the variables of index 1 without the influence of those of   \
-   * index -1, from the covariance or correlation that the task holds. */                       \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSPartialCovariance;                                         \
-  /* Repairs a correlation matrix that is not positive definite. */                             \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSCorParametrization;                                        \
-  /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, as the task's inner        \
-   * slots say. Estimates and method are not looked at. */                                      \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSMahDistance;                                               \
-  /* Weights that are 0 for outliers, and for others their own or 1. The parameters are the     \
-   * start (1: near the mean, 2: near the median), the share of good observations that may be   \
-   * taken for outliers, and the relative change of the number of the others at which it        \
-   * ends. */                                                                                   \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSOutliersDetection;                                         \
-  /* Mean and covariance that wrong observations do not spoil. The parameters are the share     \
-   * of wrong ones that it stands, the share of good ones that may be rejected, the accuracy    \
-   * of the weights, and the largest number of iterations. */                                   \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSRobustCovariance;                                          \
-  /* Replaces missing values by random numbers that fit the others, and estimates mean and      \
-   * covariance of the whole. The parameters are the largest number of iterations of the        \
-   * first estimate, the number of iterations for each copy of the missing values, the          \
-   * accuracy of the first estimate, the number of copies, and the number of missing values.    \
-   * Simulated values are those of one copy after another. An estimate is the p means, then the \
-   * covariances packed by rows; there is one for every iteration of every copy. The prior is   \
-   * the means, the number of observations that they count for, the degrees of freedom and the  \
-   * scale matrix of the covariance, packed by rows. */                                         \
-  OZR_EXPORT rsgSSRoutine _rsg##P##SSMissingValues;
+/* Quantiles and sorted observations, by RSG_SS_FAST. Orders lie between 0 and 1; the order_count
+ * quantiles of one variable stand together. The results of included variables stand one after
+ * another. */
+OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
 
-OZR_DECLARE_ROBUST_STATISTICS(d)
-OZR_DECLARE_ROBUST_STATISTICS(s)
+/* Quantiles of observations that come block by block, by RSG_SS_STREAM or RSG_SS_STREAM_ONLY.
+ * The one parameter is the accuracy, above 0: the rank of a quantile may be off by up to twice
+ * this part of all ranks. Included variables are those of the first call. */
+OZR_EXPORT rsgSSRoutine _rsgdSSStreamQuantiles, _rsgsSSStreamQuantiles;
+
+/* Quantiles of the first order by the weights of the observations, for every variable.
+ * Estimates, method and include do not matter. */
+OZR_EXPORT rsgSSRoutine _rsgdSSWMedian, _rsgsSSWMedian;
+
+/* The median of |x - median|, by RSG_SS_FAST, and the mean of |x - mean|, by RSG_SS_FAST or
+ * RSG_SS_KNOWN_MEAN. */
+OZR_EXPORT rsgSSRoutine _rsgdSSMAD, _rsgsSSMAD;
+
+/* Means and covariances of groups of observations, and the covariance within them, by
+ * RSG_SS_ONE_PASS alone. Fields group_cov_storage and pooled_cov_storage tell the storage;
+ * results of requested groups stand one after another. */
+OZR_EXPORT rsgSSRoutine _rsgdSSPooledCovariance, _rsgsSSPooledCovariance;
+
+/* Covariance and correlation of the variables of index 1 without the influence of those of index
+ * -1, by RSG_SS_FAST, from the covariance that the task holds, else from its correlation. */
+OZR_EXPORT rsgSSRoutine _rsgdSSPartialCovariance, _rsgsSSPartialCovariance;
+
+/* Repairs a correlation matrix that is not positive definite, by RSG_SS_PARAMETRIZE_COR:
+ * eigenvalues below 1e-14 (floats 1e-6) are raised to it. */
+OZR_EXPORT rsgSSRoutine _rsgdSSCorParametrization, _rsgsSSCorParametrization;
+
+/* Weights that are 0 for outliers, and for others their own or 1, by RSG_SS_FIND_OUTLIERS. Takes
+ * n > 5 p. The three parameters are the start (1: near the mean, else near the median, the
+ * default), the share of good observations beyond the limit (0.05), and the relative change of
+ * the number of inliers at which it ends (0.005). The limit moves inwards with what it leaves
+ * out: a share of 0.05 marks some 9 % of clean data. */
+OZR_EXPORT rsgSSRoutine _rsgdSSOutliersDetection, _rsgsSSOutliersDetection;
+
+/* Mean and covariance that wrong observations do not spoil, by RSG_SS_ROBUST_COV. Takes n > 2 p.
+ * The four parameters are the share of wrong observations that it stands, at most (n - p) / 2n,
+ * the default; the share of good ones that get no weight (0.001); the accuracy of the weights
+ * (0.001); and the largest number of iterations (100). */
+OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
+
+/* Replaces missing values by random numbers that fit the others, several times over, and
+ * estimates mean and covariance each time, by RSG_SS_IMPUTE. The last copy is written into the
+ * observations themselves. Values are the same in every call. The five parameters are the
+ * largest number of iterations of the first estimate (50), the iterations for each copy (30),
+ * the accuracy of the first estimate (0.001), the number of copies, and that of missing values,
+ * which must be right. simulated_values holds the missing values of one copy after another,
+ * observation by observation; estimates one record for every iteration of every copy: p means,
+ * then the covariances packed by rows. Both have exactly as many numbers as their counts say. An
+ * initial estimate is such a record; without one, data whose scale is far from 1 should be
+ * scaled. A prior is p means, the number of observations that they count for, the degrees of
+ * freedom, and the scale matrix of the covariance packed by rows. */
+OZR_EXPORT rsgSSRoutine _rsgdSSMissingValues, _rsgsSSMissingValues;
+
+/* Distances sqrt((x - m)^T A (x - m)) of a range of observations, from the fields distance_...
+ * of the task, which have no ids. Estimates and method do not matter. */
+OZR_EXPORT rsgSSRoutine _rsgdSSMahDistance, _rsgsSSMahDistance;
 
 /* Forgets what the task has seen of a stream. Deleting the task does so too. */
 OZR_EXPORT rsgSSCleanupFn __rsgSQuantilesFreeBuffers;
-/* Sets integers by their id, in tasks of either precision. */
-OZR_EXPORT int32_t __rsgiSSEditTask(rsgSSTask* task, int64_t id, const void* address);
-OZR_EXPORT int32_t __rsgSSDeleteTask(rsgSSTask** task);
 
 #ifdef __cplusplus
 }

@@ -18,23 +18,30 @@ typedef struct ozrComplexDouble {
   double re, im;
 } ozrComplexDouble;
 
-/* A piece of parallel work: (item, thread index, count, argument block). */
+/* ---- Threads ----
+ *
+ * The library starts none. Statistics and data fitting hand their work to functions of the caller,
+ * which may run it on one thread or on many. */
+
+/* A piece of work. */
 typedef void ozrParallelBody(int64_t item, int64_t thread, int64_t count, void* arguments);
 
-/* The caller's threading callbacks, handed to every statistics and data-fitting compute routine.
- * Bodies that run at the same time must get distinct thread indices below the number of threads;
- * a thread count of 0 leaves the choice to the table. Every slot returns when its work is done. */
+/* The caller's functions; each returns when its work is done. Set all five: routines differ in what
+ * they call, and check nothing. Bodies that run at the same time must get distinct thread indices
+ * below the number of threads; a number of 0 leaves the choice to the function. examples/threads.h
+ * has a complete table. */
 typedef struct ThreaderTable {
-  /* Slots 0 and 1: run body(item, thread, threads, arguments) for each item from 0 to items - 1. */
+  /* Both run body(item, thread, threads, arguments) for each item from 0 to items - 1. The second
+   * is for loops whose bodies call run_exclusively. */
   void (*run_items)(int64_t items, int64_t threads, void* arguments, ozrParallelBody* body);
   void (*run_loop)(int64_t items, int64_t threads, void* arguments, ozrParallelBody* body);
-  /* Slot 2: run body(t, t, threads, arguments) once for each thread t from 0 to threads - 1. */
+  /* Runs body(t, t, threads, arguments) once for each thread t from 0 to threads - 1. */
   void (*run_region)(int64_t threads, void* arguments, ozrParallelBody* body);
-  /* Slot 3: called inside a body of slot 1; run body(item, thread, count, arguments) once, never
-   * at the same time as another such call of the same loop. */
+  /* Called by a body of run_loop: runs body(item, thread, count, arguments) once, never at the same
+   * time as another such call of the same loop. */
   void (*run_exclusively)(int64_t item, int64_t thread, int64_t count, void* arguments,
                           ozrParallelBody* body);
-  /* Slot 4: the number of threads to use. */
+  /* The number of threads to use. */
   int64_t (*thread_count)(void);
 } ThreaderTable;
 

@@ -7,6 +7,7 @@
 #include <initializer_list>
 
 #include "frame/bindings.h"
+#include "statistics/task/parameters.h"
 #include "statistics/task/sample_task.h"
 
 namespace ozr {
@@ -26,12 +27,10 @@ constexpr int64_t last_id = RSG_SS_ID_MEAN_ABS_DEVIATION;
 
 constexpr auto parameters = [] {
   std::array<Parameter, last_id + 1> table{};
-#define PARAMETER(KIND, ID, NAME, FIELD, CODE) \
-  table[ID] = {Kind::KIND, CODE, offsetof(rsgSSTask, FIELD)};
-#define INNER(...)
-  OZR_SS_SLOTS(PARAMETER, INNER)
+#define PARAMETER(KIND, NAME, FIELD) \
+  table[RSG_SS_ID_##NAME] = {Kind::KIND, RSG_SS_NO_##NAME, offsetof(rsgSSTask, FIELD)};
+  OZR_SS_PARAMETERS(PARAMETER)
 #undef PARAMETER
-#undef INNER
   return table;
 }();
 

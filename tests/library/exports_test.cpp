@@ -35,7 +35,7 @@ std::set<std::string> declared_names() {
         names.insert(i->str());
     }
   }
-  for (const char* group : {"statistics", "data_fitting"}) {
+  for (const char* group : {"data_fitting"}) {
     std::ifstream file(std::string(OZR_LISTS "/exported_") + group + ".txt");
     names.insert(std::istream_iterator<std::string>(file), {});
   }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ozr_statistics.h"
+#include "statistics/task/parameters.h"
 #include "statistics/task/sample_task.h"
 
 namespace {
@@ -17,12 +18,11 @@ struct Slot {
   int32_t missing;
 };
 const std::vector<Slot> slots = {
-#define PARAMETER(KIND, ID, NAME, FIELD, CODE) \
-  {std::strcmp(#KIND, "Integers") == 0, ID, offsetof(rsgSSTask, FIELD), CODE},
-#define INNER(...)
-    OZR_SS_SLOTS(PARAMETER, INNER)
+#define PARAMETER(KIND, NAME, FIELD)                                                  \
+  {std::strcmp(#KIND, "Integers") == 0, RSG_SS_ID_##NAME, offsetof(rsgSSTask, FIELD), \
+   RSG_SS_NO_##NAME},
+    OZR_SS_PARAMETERS(PARAMETER)
 #undef PARAMETER
-#undef INNER
 };
 
 const void* held(const rsgSSTask& task, const Slot& slot) {
