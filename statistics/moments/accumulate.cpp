@@ -120,7 +120,8 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
   const bool one_pass = method == MomentMethod::one_pass;
   const bool given_mean = method == MomentMethod::known_mean;
   const bool multiplies = cross_products && !one_pass;
-  MomentKernel<T>* const fold = moment_kernel<T>(method, needed, one_pass && cross_products);
+  MomentKernel<T>* const fold =
+      moment_kernel<T>(method, needed, data.weights != nullptr, one_pass && cross_products);
   Moments<double>& part = slices.parts[thread];
   T* const work = slices.memory + thread * slices.size_per_thread;
   if constexpr (std::is_same_v<T, double>) {

@@ -116,19 +116,23 @@ struct Memory<Twin<Pack>> {
 
 constexpr bool keeps(uint8_t kept, int moment) { return (kept >> moment & 1) != 0; }
 
-/// What the formulas need of some observations beside their values.
+/// What the formulas need of some observations beside their values: the weights, and for one pass
+/// the rest, whose arrays are long enough for a page of each variable.
 template <class T>
 struct Coefficients {
-  static constexpr int64_t most = 4 * moment_tile;
-  T w[most];
+  static constexpr int64_t most = 4096 / sizeof(double);
+  const T* w;  // read where there are weights
+
   T r[most], f[most], g[most];                         // 1/(W+w), W/(W+w), wW/(W+w)
   T a3[most], a4[most], b3[most], b4[most], e4[most];  // of the third and fourth sum, as above
+  T own_weights[most];
 };
 
 /// Those of one pass, of the observations i that V covers. `before` holds W for each.
 template <class V, bool fourth_order, class T>
 static void take_coefficients(const T* before, int64_t i, Coefficients<T>& c) {
-  const V W = load<V>(before + i), w = load<V>(c.w + i), r = 1 / (W + w), f = W * r, q = w * r;
+  const V W = load<V>(before + i), w = load<V>(c.own_weights + i);
+  const V r = 1 / (W + w), f = W * r, q = w * r;
   store(r, c.r + i), store(f, c.f + i), store(V(q * W), c.g + i);
   if constexpr (fourth_order) {
     store(V(((q * r) * W) * (W - w)), c.a3 + i);
@@ -142,14 +146,15 @@ static void take_coefficients(const T* before, int64_t i, Coefficients<T>& c) {
 template <class T>
 static void take_small_coefficients(T W, int64_t i, Coefficients<T>& c) {
   constexpr T scale = 0x1p100;
-  const T w = c.w[i], r = 1 / (W * scale + w * scale), q = w * scale * r, f = W * scale * r;
-  c.w[i] = w * scale, c.r[i] = r, c.f[i] = f, c.g[i] = q * W;
+  const T w = c.own_weights[i], r = 1 / (W * scale + w * scale);
+  const T q = w * scale * r, f = W * scale * r;
+  c.own_weights[i] = w * scale, c.r[i] = r, c.f[i] = f, c.g[i] = q * W;
   c.a3[i] = q * f * (W - w), c.a4[i] = c.g[i] * (f * f - f * q + q * q);
   c.b3[i] = -3 * q, c.b4[i] = 6 * q * q, c.e4[i] = -4 * q;
 }
 
 /// Folds observation i, of the values x, into the moments s.
-template <MomentMethod method, uint8_t kept, class V>
+template <MomentMethod method, uint8_t kept, bool weighted, class V>
 static inline void fold_values(V (&s)[moment_count], V x, const Coefficients<RealOf<V>>& c,
                                int64_t i) {
   if constexpr (method == MomentMethod::one_pass) {
@@ -163,12 +168,12 @@ static inline void fold_values(V (&s)[moment_count], V x, const Coefficients<Rea
   }
   if constexpr (method == MomentMethod::known_mean) {
     const V d = x - s[mean];
-    V power = d * c.w[i];
+    V power = weighted ? d * c.w[i] : d;
 #pragma GCC unroll 3
     for (int k = central_2; k <= central_4; ++k)
       if (keeps(kept, k)) power = power * d, s[k] = s[k] + power;
   }
-  V power = x * c.w[i];
+  V power = weighted ? x * c.w[i] : x;
 #pragma GCC unroll 4
   for (int k = mean; k <= raw_4; ++k, power = power * x) {
     if (!keeps(kept, k)) continue;
@@ -210,48 +215,75 @@ static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>& 
 
 // ---- The kernels ----
 
-template <class T, MomentMethod method, int level, bool cross = false>
+template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
   static constexpr bool one_pass = method == MomentMethod::one_pass;
+
+  template <class V>
+  static void read_moments(const Moments<T>& moments, int64_t variable, V (&s)[moment_count]) {
+#pragma GCC unroll 7
+    for (int k = 0; k < moment_count; ++k)
+      if (keeps(kept | 1 << mean, k)) s[k] = Memory<V>::read(moments.of[k] + variable);
+  }
+  template <class V>
+  static void write_moments(const V (&s)[moment_count], int64_t variable,
+                            const Moments<T>& moments) {
+#pragma GCC unroll 7
+    for (int k = 0; k < moment_count; ++k)
+      if (keeps(kept, k)) Memory<V>::write(s[k], moments.of[k] + variable);
+  }
 
   /// Folds `count` observations of the variables in a pack.
   template <class V>
   static void fold_variables(const Observations<T>& data, int64_t first, int64_t count,
                              int64_t variable, const Coefficients<T>& coefficients,
                              const Moments<T>& moments) {
-    T room[lanes_of<V> == 1 ? 1 : lanes_of<V> * Coefficients<T>::most];
-    const ValueRows<T> rows = take_rows<lanes_of<V>>(data, variable, first, count, room);
     V s[moment_count];
-#pragma GCC unroll 7
-    for (int k = 0; k < moment_count; ++k)
-      if (keeps(kept | 1 << mean, k)) s[k] = Memory<V>::read(moments.of[k] + variable);
-    for (int64_t i = 0; i < count; ++i) {
-      const V x = Memory<V>::read(rows.x + i * rows.stride);
-      if (cross) Memory<V>::write(x - s[mean], moments.distances + i * data.variables + variable);
-      fold_values<method, kept>(s, x, coefficients, i);
+    read_moments(moments, variable, s);
+    T room[lanes_of<V> * moment_tile];
+    for (int64_t i = 0, end; i < count; i = end) {
+      end = std::min(i + moment_tile, count);
+      const auto [x, stride] = take_rows<lanes_of<V>>(data, variable, first + i, end - i, room);
+      for (int64_t k = i; k < end; ++k) {
+        const V value = Memory<V>::read(x + (k - i) * stride);
+        if (cross)
+          Memory<V>::write(value - s[mean], moments.distances + k * data.variables + variable);
+        fold_values<method, kept, weighted>(s, value, coefficients, k);
+      }
     }
-#pragma GCC unroll 7
-    for (int k = 0; k < moment_count; ++k)
-      if (keeps(kept, k)) Memory<V>::write(s[k], moments.of[k] + variable);
+    write_moments(s, variable, moments);
   }
 
-  /// Adds the weights of some observations to the moments, and takes what the formulas need. Where
-  /// weights are null, those in the coefficients are 1 already.
-  static void take_weights(const T* weights, int64_t count, Moments<T>& moments,
-                           Coefficients<T>& c) {
-    T before[one_pass ? Coefficients<T>::most : 1];
-    if (weights == nullptr) {
-      for (int64_t i = 0; one_pass && i < count; ++i)
-        before[i] = moments.weight + static_cast<T>(i);
-      moments.weight += static_cast<T>(count), moments.squared_weight += static_cast<T>(count);
-    } else {
+  /// Folds one observation whose values stand together.
+  static void fold_row(const T* x, int64_t p, int64_t i, const Coefficients<T>& coefficients,
+                       const Moments<T>& moments) {
+    for_variables<T>(p, [&]<class V>(V, int64_t variable) {
+      V s[moment_count];
+      read_moments(moments, variable, s);
+      const V value = Memory<V>::read(x + variable);
+      if (cross) Memory<V>::write(value - s[mean], moments.distances + i * p + variable);
+      fold_values<method, kept, weighted>(s, value, coefficients, i);
+      write_moments(s, variable, moments);
+    });
+  }
+
+  /// Adds the weights of some observations, or their number, to the moments, and takes what the
+  /// formulas need.
+  static void take_weights(const Observations<T>& data, int64_t first, int64_t count,
+                           Moments<T>& moments, Coefficients<T>& c) {
+    T before[one_pass ? c.most : 1];
+    if constexpr (weighted) {
+      c.w = data.weights + first;
       for (int64_t i = 0; i < count; ++i) {
-        const T w = c.w[i] = weights[i];
-        if (one_pass) before[i] = moments.weight;
-        moments.weight = moments.weight + w;
-        moments.squared_weight = moments.squared_weight + w * w;
+        if (one_pass) before[i] = moments.weight, c.own_weights[i] = c.w[i];
+        moments.weight = moments.weight + c.w[i];
+        moments.squared_weight = moments.squared_weight + c.w[i] * c.w[i];
       }
+    } else {
+      for (int64_t i = 0; one_pass && i < count; ++i)
+        before[i] = moments.weight + static_cast<T>(i), c.own_weights[i] = 1;
+      moments.weight += static_cast<T>(count), moments.squared_weight += static_cast<T>(count);
     }
     if constexpr (one_pass) {
       constexpr bool fourth_order = keeps(kept, central_4);
@@ -259,8 +291,9 @@ struct Kernel {
           count, [&]<class V>(V, int64_t i) { take_coefficients<V, fourth_order>(before, i, c); });
       // True of no weights but those that begin below 1e-19, or 1e-154 in doubles.
       const T least = std::sqrt(std::numeric_limits<T>::min());
-      for (int64_t i = 0; i < count && before[i] + c.w[i] < least; ++i)
+      for (int64_t i = 0; i < count && before[i] + c.own_weights[i] < least; ++i)
         take_small_coefficients(before[i], i, c);
+      c.w = c.own_weights;
     }
   }
 
@@ -272,57 +305,64 @@ struct Kernel {
   }
 
   static void fold(const Observations<T>& data, int64_t first, int64_t end, Moments<T>& moments) {
-    const bool by_observation = data.by_observation(), weighted = data.weights != nullptr;
-    if (!one_pass && moments.weight > 0) scale(data.variables, moments.weight, moments);
+    const int64_t p = data.variables;
+    if (!one_pass && moments.weight > 0) scale(p, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    // Processors foresee what is read in its order, which a tile of many variables is not: its
-    // values are asked for one tile ahead. Where whole rows stand together, a tile is a page long;
-    // where the values of a variable do, long tiles spare changes of page.
-    // The loop stays here: compilers drop calls of functions that only prefetch.
-    const int64_t row_bytes = data.variables * static_cast<int64_t>(sizeof(T));
-    const bool many_variables = row_bytes > 128;
-    const int64_t tile = cross || !many_variables ? moment_tile
-                         : by_observation ? std::clamp<int64_t>(4096 / row_bytes, 4, moment_tile)
-                                          : Coefficients<T>::most;
-    const int64_t stretches = !many_variables ? 0 : by_observation ? 1 : data.variables;
-    constexpr int64_t line = 64 / sizeof(T);
+    // Memory is read in its own order. Long rows are read one by one, if the moments are few; where
+    // they would be read and written for longer than the values, a page of rows at a time.
+    const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
+    const bool long_rows = data.by_observation() && row_bytes > 128;
+    constexpr bool few_moments = !keeps(kept, raw_4);
+    const bool by_row = long_rows && few_moments && data.chosen == nullptr;
+    const int64_t most = cross                       ? moment_tile
+                         : long_rows && !few_moments ? std::clamp<int64_t>(8192 / row_bytes, 4, 32)
+                         : one_pass                  ? Coefficients<T>::most
+                                                     : end;
     Coefficients<T> coefficients;
-    if (!weighted) std::fill_n(coefficients.w, std::min(tile, end - first), T{1});
-    for (int64_t next; first < end; first = next) {
-      next = std::min(first + tile, end);
-      const int64_t after = std::min(next + tile, end), count = next - first;
-      for (int64_t v = 0; v < stretches; ++v)
-        for (const T* x = data.at(v, next); x < data.at(v, after); x += line) __builtin_prefetch(x);
-      take_weights(weighted ? data.weights + first : nullptr, count, moments, coefficients);
-      for_variables<T>(data.variables, [&]<class V>(V, int64_t variable) {
-        fold_variables<V>(data, first, count, variable, coefficients, moments);
-      });
-      if (cross) multiply_distances(count, data.variables, coefficients, moments);
+    for (int64_t count; first < end; first += count) {
+      count = std::min(most, end - first);
+      take_weights(data, first, count, moments, coefficients);
+      if (by_row)
+        for (int64_t i = 0; i < count; ++i)
+          fold_row(data.at(0, first + i), p, i, coefficients, moments);
+      else
+        for_variables<T>(p, [&]<class V>(V, int64_t variable) {
+          // Where each variable stands elsewhere, the next ones are asked for before the processor
+          // can foresee them. The loop stays here: compilers drop calls of functions that only
+          // prefetch.
+          constexpr int64_t lanes = lanes_of<V>, line = 64 / sizeof(T);
+          for (int64_t v = variable + lanes; !long_rows && v < std::min(variable + 2 * lanes, p);
+               ++v)
+            for (int k = 0; k < 8; ++k) __builtin_prefetch(data.at(v, first) + k * line);
+          fold_variables<V>(data, first, count, variable, coefficients, moments);
+        });
+      if (cross) multiply_distances(count, p, coefficients, moments);
     }
-    if (!one_pass && moments.weight > 0) scale(data.variables, 1 / moments.weight, moments);
+    if (!one_pass && moments.weight > 0) scale(p, 1 / moments.weight, moments);
   }
 };
 
+template <class T, MomentMethod method, bool weighted, bool cross = false>
+constexpr MomentKernel<T>* kernels[levels] = {
+    Kernel<T, method, 0, weighted, cross>::fold, Kernel<T, method, 1, weighted, cross>::fold,
+    Kernel<T, method, 2, weighted, cross>::fold, Kernel<T, method, 3, weighted, cross>::fold};
+
 template <class T>
-MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products) {
+MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool weighted,
+                               bool cross_products) {
   using enum MomentMethod;
-  static constexpr MomentKernel<T>* kernels[][levels] = {
-      {Kernel<T, one_pass, 0>::fold, Kernel<T, one_pass, 1>::fold, Kernel<T, one_pass, 2>::fold,
-       Kernel<T, one_pass, 3>::fold},
-      {Kernel<T, fast, 0>::fold, Kernel<T, fast, 1>::fold, Kernel<T, fast, 2>::fold,
-       Kernel<T, fast, 3>::fold},
-      {Kernel<T, known_mean, 0>::fold, Kernel<T, known_mean, 1>::fold,
-       Kernel<T, known_mean, 2>::fold, Kernel<T, known_mean, 3>::fold}};
-  static constexpr MomentKernel<T>* with_cross_products[levels] = {
-      Kernel<T, one_pass, 0, true>::fold, Kernel<T, one_pass, 1, true>::fold,
-      Kernel<T, one_pass, 2, true>::fold, Kernel<T, one_pass, 3, true>::fold};
   int level = 0;
   while ((needed_moments & ~kept_moments[static_cast<int>(method)][level]) != 0) ++level;
-  return cross_products ? with_cross_products[level] : kernels[static_cast<int>(method)][level];
+  if (cross_products)
+    return (weighted ? kernels<T, one_pass, true, true> : kernels<T, one_pass, false, true>)[level];
+  if (method == one_pass)
+    return (weighted ? kernels<T, one_pass, true> : kernels<T, one_pass, false>)[level];
+  if (method == fast) return (weighted ? kernels<T, fast, true> : kernels<T, fast, false>)[level];
+  return (weighted ? kernels<T, known_mean, true> : kernels<T, known_mean, false>)[level];
 }
 
-template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool);
-template MomentKernel<float>* moment_kernel(MomentMethod, uint8_t, bool);
+template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool, bool);
+template MomentKernel<float>* moment_kernel(MomentMethod, uint8_t, bool, bool);
 
 }  // namespace ozr

@@ -56,6 +56,7 @@ using MomentKernel = void(const Observations<T>& observations, int64_t first, in
 
 /// Only one_pass has kernels with cross-products.
 template <class T>
-MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool cross_products);
+MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool weighted,
+                               bool cross_products);
 
 }  // namespace ozr

@@ -16,37 +16,51 @@ struct Extremes {
   void take(V x) { low = smaller(x, low), high = larger(x, high); }
 };
 
-/// The extremes of one variable whose values stand together.
+/// The extremes of one variable.
 template <class T>
-static Extremes<T> scan_variable(const T* x, int64_t n, Extremes<T> seen) {
-  using Pack = PackOf<T>;
-  constexpr int lanes = lanes_of<Pack>;
-  constexpr int packs = 4;
-  Extremes<Pack> part[packs];
-  for (auto& e : part) e = {all_lanes<Pack>(seen.low), all_lanes<Pack>(seen.high)};
+static Extremes<T> scan_variable(const T* x, int64_t stride, int64_t n, Extremes<T> seen) {
   int64_t i = 0;
-  for (; i + packs * lanes <= n; i += packs * lanes)
+  if (stride == 1) {
+    using Pack = PackOf<T>;
+    constexpr int lanes = lanes_of<Pack>, packs = 4;
+    // All loops over the packs are unrolled, so that these stay in registers.
+    Extremes<Pack> part[packs];
 #pragma GCC unroll 4
-    for (int k = 0; k < packs; ++k) part[k].take(load<Pack>(x + i + k * lanes));
-  for (; i < n; ++i) seen.take(x[i]);
-  for (const auto& [low, high] : part) {
-    for (int lane = 0; lane < lanes; ++lane) {
-      seen.low = smaller(low[lane], seen.low);
-      seen.high = larger(high[lane], seen.high);
+    for (int k = 0; k < packs; ++k)
+      part[k] = {all_lanes<Pack>(seen.low), all_lanes<Pack>(seen.high)};
+    for (; i + packs * lanes <= n; i += packs * lanes)
+#pragma GCC unroll 4
+      for (int k = 0; k < packs; ++k) part[k].take(load<Pack>(x + i + k * lanes));
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) {
+#pragma GCC unroll 4
+      for (int lane = 0; lane < lanes; ++lane) {
+        seen.low = smaller(part[k].low[lane], seen.low);
+        seen.high = larger(part[k].high[lane], seen.high);
+      }
     }
   }
+  for (; i < n; ++i) seen.take(x[i * stride]);
   return seen;
 }
 
-/// The extremes of all variables of some observations, whose values stand together.
+/// The extremes of all variables, whose values stand together for each observation.
 template <class T>
-static void scan_observations(const Observations<T>& data, int64_t first, int64_t end, T* low,
-                              T* high) {
-  for_elements<T>(data.variables, [&]<class V>(V, int64_t v) {
-    Extremes<V> seen{load<V>(low + v), load<V>(high + v)};
-    for (int64_t i = first; i < end; ++i) seen.take(load<V>(data.at(v, i)));
-    store(seen.low, low + v), store(seen.high, high + v);
-  });
+static void scan_observations(const Observations<T>& data, int64_t n, T* low, T* high) {
+  // Short rows stay in the cache while they are read for one pack of variables after the other;
+  // long ones are best read as they come.
+  const int64_t p = data.variables, page = 4096 / static_cast<int64_t>(sizeof(T));
+  const int64_t tile = p > page / 2 ? 1 : std::min<int64_t>(page / p, 32);
+  for (int64_t first = 0, end; first < n; first = end) {
+    end = std::min(first + tile, n);
+    for_elements<T>(p, [&]<class V>(V, int64_t v) {
+      Extremes<V> seen{load<V>(low + v), load<V>(high + v)};
+      const T* x = data.at(v, first);
+      seen.take(load<V>(x));
+      for (int64_t i = first + 1; i < end; ++i) seen.take(load<V>(x += p));
+      store(seen.low, low + v), store(seen.high, high + v);
+    });
+  }
 }
 
 template <class T>
@@ -64,28 +78,28 @@ static int32_t minmax(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSM
   if (!wants_low && !wants_high) return RSG_SS_OK;
 
   const int64_t p = data.variables;
-  const Scratch<T> seen(2 * p);
-  if (!seen) return RSG_SS_NO_MEMORY;
-  T *const low = seen.get(), *const high = low + p;
+  IncludedVariables included;
+  NearScratch<T, 128> seen;
+  T *const low = seen.take(2 * p), *const high = low + p;
+  if (low == nullptr || !included.read(task, p)) return RSG_SS_NO_MEMORY;
   const auto minimum = static_cast<T*>(task.minimum), maximum = static_cast<T*>(task.maximum);
   std::fill_n(low, 2 * p, T{0});
   if (wants_low) std::copy_n(minimum, p, low);
   if (wants_high) std::copy_n(maximum, p, high);
 
-  if (!data.by_observation()) {
-    for (int64_t v = 0; v < p; ++v) {
-      if (!is_included(task, v)) continue;
-      const Extremes<T> extremes = scan_variable(data.at(v, 0), n, {low[v], high[v]});
+  // Whole rows are read faster than every eighth value of them.
+  if (!data.by_observation() || included.count() <= p / 8) {
+    for (int64_t k = 0; k < included.count(); ++k) {
+      const int64_t v = included[k];
+      const Extremes<T> extremes =
+          scan_variable(data.at(v, 0), data.observation_stride, n, {low[v], high[v]});
       low[v] = extremes.low, high[v] = extremes.high;
     }
   } else {
-    // Rows that stay in the cache for all variables: a page of them.
-    const int64_t tile = std::clamp<int64_t>(4096 / (p * static_cast<int64_t>(sizeof(T))), 4, 32);
-    for (int64_t i = 0; i < n; i += tile)
-      scan_observations(data, i, std::min(i + tile, n), low, high);
+    scan_observations(data, n, low, high);
   }
-  for (int64_t v = 0; v < p; ++v) {
-    if (!is_included(task, v)) continue;
+  for (int64_t k = 0; k < included.count(); ++k) {
+    const int64_t v = included[k];
     if (wants_low) minimum[v] = low[v];
     if (wants_high) maximum[v] = high[v];
   }

@@ -31,7 +31,8 @@ struct Fold {
   }
   void add(MomentMethod method, int level, bool cross_products, int64_t first, int64_t end) {
     const uint8_t kept = kept_moments[static_cast<int>(method)][level];
-    moment_kernel<T>(method, kept, cross_products)(data, first, end, moments);
+    moment_kernel<T>(method, kept, data.weights != nullptr, cross_products)(data, first, end,
+                                                                            moments);
   }
   bool operator==(const Fold& other) const {
     const auto same = [](const std::vector<T>& a, const std::vector<T>& b) {
