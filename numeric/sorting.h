@@ -4,6 +4,7 @@
 // move it. Where equal keys and NaNs end up follows from the steps.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <utility>
 
@@ -61,19 +62,21 @@ std::pair<Range, Range> split(Elements e, int64_t l, int64_t r) {
   return {{l, j - 1}, {i, r}};
 }
 
-template <class Elements>
-void quick_sort(Elements e, int64_t n) {
+/// Sorts n elements, but for the order within ranges that are not wanted.
+template <class Elements, class Wanted>
+void sort_ranges(Elements e, int64_t n, Wanted is_wanted) {
   Range pending[64];  // the larger parts: at most half of the range goes on each time
   int count = 0;
   Range range{0, n - 1};
   for (;;) {
-    while (range.last - range.first >= 7) {
+    while (range.last - range.first >= 7 && is_wanted(range)) {
       const auto [left, right] = split(e, range.first, range.last);
       const bool right_is_larger = right.last - right.first >= left.last - left.first;
       pending[count++] = right_is_larger ? right : left;
       range = right_is_larger ? left : right;
     }
-    for (int64_t j = range.first + 1; j <= range.last; ++j) {
+    // Here range has fewer than eight elements, or nothing in it is wanted.
+    for (int64_t j = range.first + 1; j <= range.last && range.last - range.first < 7; ++j) {
       const auto element = e.get(j);
       const auto key = e.key(j);
       int64_t i = j - 1;
@@ -83,6 +86,21 @@ void quick_sort(Elements e, int64_t n) {
     if (count == 0) return;
     range = pending[--count];
   }
+}
+
+template <class Elements>
+void quick_sort(Elements e, int64_t n) {
+  sort_ranges(e, n, [](Range) { return true; });
+}
+
+/// Puts the elements of some ranks, which ascend from 0, into their places, between smaller and
+/// greater ones.
+template <class Elements>
+void select_ranks(Elements e, int64_t n, const int64_t* ranks, int64_t count) {
+  sort_ranges(e, n, [=](Range range) {
+    const int64_t* const next = std::lower_bound(ranks, ranks + count, range.first);
+    return next != ranks + count && *next <= range.last;
+  });
 }
 
 /// Puts the element of rank k, counted from 0, into place k, between smaller and greater ones.

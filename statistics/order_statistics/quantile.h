@@ -1,10 +1,13 @@
 // The quantile of order q lies at h = q (n - 1) among the sorted observations s, between its
 // neighbours: (1 - f) s[r] + f s[r + 1] with r the integer and f the fraction of h.
+//
+// Nothing is sorted for it: only what stands at these ranks is put there. Of many numbers, a sorted
+// sample tells two between which the ranks lie most likely, and only what lies between them is
+// looked at further.
 #pragma once
 
 #include <algorithm>
 #include <limits>
-#include <tuple>
 
 #include "frame/scratch.h"
 #include "numeric/sorting.h"
@@ -17,61 +20,112 @@ bool are_orders(const T* orders, int64_t count) {
   return count >= 0 && std::all_of(orders, orders + count, [](T q) { return q >= 0 && q <= 1; });
 }
 
+/// The rank r. In floats, h may be rounded up to n.
+template <class T>
+int64_t rank_below(T order, int64_t n) {
+  return std::min(static_cast<int64_t>(order * static_cast<T>(n - 1)), n - 1);
+}
+
 /// `ranked(r)` is the observation of rank r.
 template <class T, class Ranked>
 T quantile(T order, int64_t n, Ranked ranked) {
-  // In floats, h may be rounded up to n.
-  const T h = order * static_cast<T>(n - 1);
-  const int64_t r = std::min(static_cast<int64_t>(h), n - 1);
-  const T f = h - static_cast<T>(r), below = ranked(r), above = ranked(std::min(r + 1, n - 1));
-  return (1 - f) * below + f * above;
+  const int64_t r = rank_below(order, n);
+  const T f = order * static_cast<T>(n - 1) - static_cast<T>(r);
+  return (1 - f) * ranked(r) + f * ranked(std::min(r + 1, n - 1));
 }
 
-/// The numbers from x that lie between two of a sample, which enclose the ranks r and r + 1 most
-/// likely: copied to `room`, in their order. Their count, and that of the numbers below them; 0
-/// where they don't fit, miss the ranks, or where there are NaNs.
+/// The orders of some quantiles, and all ranks that they need of n observations, in ascending
+/// order.
 template <class T>
-std::pair<int64_t, int64_t> enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size) {
-  constexpr int64_t most = 2048;
-  T sample[most];
-  const int64_t count = std::min(n / 16, most);
-  for (int64_t i = 0; i < count; ++i) sample[i] = x[i * (n / count)];
-  quick_sort(Contiguous<T>{sample}, count);
-  constexpr T infinity = std::numeric_limits<T>::infinity();
-  const double place = static_cast<double>(r) * count / n;
-  const double slack = 1.25 * __builtin_sqrt(static_cast<double>(count)) + 2;
-  const T low = place < slack ? -infinity : sample[static_cast<int64_t>(place - slack)];
-  const T high = place + slack < count ? sample[static_cast<int64_t>(place + slack)] : infinity;
+struct QuantileOrders {
+  const T* orders;
+  int64_t count;
+  const int64_t* ranks;  // two for each order
+};
 
-  int64_t taken = 0, below = 0, above = 0;
-  for (int64_t i = 0; i < n && taken < room_size; ++i) {
-    const T e = x[i];
-    room[taken] = e;  // stays if it lies between; no jump depends on that
-    below += (e < low), above += (e > high);
-    taken += static_cast<int64_t>(e >= low) & static_cast<int64_t>(e <= high);
+/// Writes the ranks of so many orders, two for each.
+template <class T>
+void take_ranks(const T* orders, int64_t count, int64_t n, int64_t* ranks) {
+  for (int64_t k = 0; k < count; ++k) {
+    const int64_t r = rank_below(orders[k], n);
+    ranks[2 * k] = r, ranks[2 * k + 1] = std::min(r + 1, n - 1);
   }
-  const bool found = below <= r && std::min(r + 1, n - 1) < below + taken;
-  return {found && below + taken + above == n ? taken : 0, below};
+  std::sort(ranks, ranks + 2 * count);
 }
 
-/// The same of numbers in any order, which it rearranges. Of many, only those near the rank are
-/// ordered.
+/// A sorted sample of many numbers, which tells roughly where a rank lies among them.
 template <class T>
-T quantile_of(T order, int64_t n, T* x) {
-  int64_t size = n, below = 0;
-  Scratch<T> room;
-  if (const int64_t room_size = n / 8 + 512; n >= 1000 && room.allocate(room_size)) {
-    const int64_t r = std::min(static_cast<int64_t>(order * static_cast<T>(n - 1)), n - 1);
-    std::tie(size, below) = enclose(r, n, x, room.get(), room_size);
-    if (size > 0)
-      x = room.get();
-    else
-      size = n, below = 0;
+class RankSample {
+ public:
+  RankSample(int64_t n, const T* x) : n_(n), x_(x), count_(std::min(n / 24, most)) {
+    for (int64_t i = 0; i < count_; ++i) sample_[i] = x[i * (n / count_)];
+    quick_sort(Contiguous<T>{sample_}, count_);
   }
-  return quantile(order, n, [=](int64_t rank) {
-    select_rank(Contiguous<T>{x}, size, rank - below);
-    return x[rank - below];
-  });
+
+  /// The numbers that lie about the ranks r and r + 1.
+  struct Neighbours {
+    int64_t count, below;  // how many they are, and how many numbers lie below them
+  };
+  /// Copies them to `room`. None where they don't fit, miss the ranks, or where there are NaNs.
+  Neighbours find(int64_t r, T* room, int64_t room_size) const {
+    constexpr T infinity = std::numeric_limits<T>::infinity();
+    const double place = static_cast<double>(r) * count_ / n_;
+    const double slack = 1.25 * __builtin_sqrt(static_cast<double>(count_)) + 2;
+    const T low = place < slack ? -infinity : sample_[static_cast<int64_t>(place - slack)];
+    const T high = place + slack < count_ ? sample_[static_cast<int64_t>(place + slack)] : infinity;
+    int64_t taken = 0, below = 0, above = 0;
+    for (int64_t i = 0; i < n_ && taken < room_size; ++i) {
+      const T e = x_[i];
+      room[taken] = e;  // stays if it lies between; no jump depends on that
+      below += (e < low), above += (e > high);
+      taken += static_cast<int64_t>(e >= low) & static_cast<int64_t>(e <= high);
+    }
+    const bool found = below <= r && std::min(r + 1, n_ - 1) < below + taken;
+    return {found && below + taken + above == n_ ? taken : 0, below};
+  }
+
+ private:
+  static constexpr int64_t most = 2048;
+  int64_t n_;
+  const T* x_;
+  int64_t count_;
+  T sample_[most];
+};
+
+/// The quantiles of n numbers in any order. `work` has room for them, and may be where they stand.
+template <class T>
+void take_quantiles(const QuantileOrders<T>& orders, int64_t n, const T* x, T* work, T* quantiles) {
+  // For more orders than this, everything is looked at together.
+  constexpr int64_t few = 8;
+  const int64_t room_size = n / 8 + 512;
+  int64_t done = 0;
+  if (Scratch<T> room; n >= 1000 && orders.count <= few && room.allocate(room_size)) {
+    const RankSample<T> sample(n, x);
+    for (; done < orders.count; ++done) {
+      const T order = orders.orders[done];
+      const int64_t r = rank_below(order, n);
+      const auto [count, below] = sample.find(r, room.get(), room_size);
+      if (count == 0) break;
+      const int64_t ranks[] = {r - below, std::min(r + 1, n - 1) - below};
+      select_ranks(Contiguous<T>{room.get()}, count, ranks, 2);
+      quantiles[done] = quantile(order, n, [&](int64_t rank) { return room[rank - below]; });
+    }
+  }
+  if (done == orders.count) return;
+  if (x != work) std::copy_n(x, n, work);
+  select_ranks(Contiguous<T>{work}, n, orders.ranks, 2 * orders.count);
+  for (; done < orders.count; ++done)
+    quantiles[done] = quantile(orders.orders[done], n, [=](int64_t rank) { return work[rank]; });
+}
+
+/// The same for a single order.
+template <class T>
+T quantile_of(T order, int64_t n, const T* x, T* work) {
+  int64_t ranks[2];
+  take_ranks(&order, 1, n, ranks);
+  T result;
+  take_quantiles({&order, 1, ranks}, n, x, work, &result);
+  return result;
 }
 
 }  // namespace ozr

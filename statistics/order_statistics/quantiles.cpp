@@ -15,8 +15,7 @@ constexpr int64_t work_bytes = 10485760;
 /// What a call is asked for.
 template <class T>
 struct QuantileRequest {
-  const T* orders;
-  int64_t order_count;
+  QuantileOrders<T> orders;
   T* quantiles;
   T* order_statistics;  // null when not asked for
   bool sorted_by_variable;
@@ -26,35 +25,36 @@ struct QuantileRequest {
 template <class T>
 static void rank_variable(const QuantileRequest<T>& request, const Observations<T>& data, int64_t n,
                           int64_t variable, int64_t place, T* work) {
-  const int64_t m = request.order_count, x_stride = data.observation_stride;
-  const T* const x = data.at(variable, 0);
-  T* const quantiles = request.quantiles + place * m;
+  const QuantileOrders<T>& orders = request.orders;
+  T* const quantiles = request.quantiles + place * orders.count;
+  const bool sorts = request.order_statistics != nullptr;
+  if (!sorts && data.observation_stride == 1)
+    return take_quantiles(orders, n, data.at(variable, 0), work, quantiles);
+  // Where the sorted numbers stand together, they are sorted there, and the work area is spare.
+  const bool in_place = sorts && request.sorted_by_variable;
+  T* const numbers = in_place ? request.order_statistics + place * n : work;
+  for (int64_t i = 0; i < n; ++i) numbers[i] = *data.at(variable, i);
+  if (!sorts) return take_quantiles(orders, n, numbers, work, quantiles);
 
-  if (request.order_statistics == nullptr) {
-    for (int64_t i = 0; i < n; ++i) work[i] = x[i * x_stride];
-    for (int64_t k = 0; k < m; ++k) quantiles[k] = quantile_of(request.orders[k], n, work);
-    return;
-  }
-  const int64_t stride = request.sorted_by_variable ? 1 : data.variables;
-  T* const sorted = request.order_statistics + place * (request.sorted_by_variable ? n : 1);
-  for (int64_t i = 0; i < n; ++i) sorted[i * stride] = x[i * x_stride];
-  if (stride == 1)
-    radix_sort(sorted, work, n);
+  if (in_place)
+    radix_sort(numbers, work, n);
   else
-    quick_sort(Strided<T>{sorted, stride}, n);
-  for (int64_t k = 0; k < m; ++k)
-    quantiles[k] =
-        quantile(request.orders[k], n, [&](int64_t rank) { return sorted[rank * stride]; });
+    quick_sort(Contiguous<T>{numbers}, n);
+  for (int64_t i = 0; !in_place && i < n; ++i)
+    request.order_statistics[place + i * data.variables] = numbers[i];
+  for (int64_t k = 0; k < orders.count; ++k)
+    quantiles[k] = quantile(orders.orders[k], n, [=](int64_t rank) { return numbers[rank]; });
 }
 
 template <class T>
 static int32_t read_orders(const rsgSSTask& task, QuantileRequest<T>& request) {
   if (task.quantiles == nullptr) return RSG_SS_NO_QUANTILES;
   if (task.quantile_orders == nullptr) return RSG_SS_NO_QUANTILE_ORDERS;
-  request.orders = static_cast<const T*>(task.quantile_orders);
-  request.order_count = count_at(task, task.quantile_order_count);
+  request.orders = {static_cast<const T*>(task.quantile_orders),
+                    count_at(task, task.quantile_order_count)};
   request.quantiles = static_cast<T*>(task.quantiles);
-  return task.quantile_order_count != nullptr && are_orders(request.orders, request.order_count)
+  return task.quantile_order_count != nullptr &&
+                 are_orders(request.orders.orders, request.orders.count)
              ? RSG_SS_OK
              : RSG_SS_NO_QUANTILE_ORDER_COUNT;
 }
@@ -80,14 +80,17 @@ static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsg
   const int64_t p = data.variables;
   const int64_t room = std::max<int64_t>(1, work_bytes / static_cast<int64_t>(sizeof(T)) / n);
   const int64_t threads = std::min({offered_threads(*threader), p, room});
-  const Scratch<T> work(threads * n);
-  const Scratch<int64_t> variables(p);
-  if (!work || !variables) return RSG_SS_NO_MEMORY;
-  int64_t count = 0;
-  for (int64_t v = 0; v < p; ++v)
-    if (is_included(task, v)) variables[count++] = v;
-  each_item(*threader, count, threads, [&](int64_t place, int64_t thread) {
-    rank_variable(request, data, n, variables[place], place, work.get() + thread * n);
+  IncludedVariables included;
+  NearScratch<T, 256> work;
+  NearScratch<int64_t, 64> ranks;
+  T* const work_areas = work.take(threads * n);
+  int64_t* const all_ranks = ranks.take(2 * request.orders.count);
+  if (work_areas == nullptr || all_ranks == nullptr || !included.read(task, p))
+    return RSG_SS_NO_MEMORY;
+  take_ranks(request.orders.orders, request.orders.count, n, all_ranks);
+  request.orders.ranks = all_ranks;
+  each_item(*threader, included.count(), threads, [&](int64_t place, int64_t thread) {
+    rank_variable(request, data, n, included[place], place, work_areas + thread * n);
   });
   return RSG_SS_OK;
 }

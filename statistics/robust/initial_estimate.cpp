@@ -12,6 +12,7 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "numeric/loops.h"
 #include "statistics/order_statistics/quantile.h"
 #include "statistics/robust/covariance_steps.h"
 
@@ -27,10 +28,10 @@ struct RobustScale {
 /// weight. Scale: the root of the mean square distance from it, distances beyond 3 cut off there.
 template <class T>
 static RobustScale<T> robust_scale(int64_t n, const T* x, T* work) {
-  std::copy_n(x, n, work);
-  const T median = quantile_of(T{0.5}, n, work);
-  for (int64_t i = 0; i < n; ++i) work[i] = std::fabs(x[i] - median);
-  const T deviation = quantile_of(T{0.5}, n, work), inverse = deviation > 0 ? 1 / deviation : 0;
+  const T median = quantile_of(T{0.5}, n, x, work);
+  transform(n, x, work, [=](auto value) { return magnitude(value - median); });
+  const T deviation = quantile_of(T{0.5}, n, work, work),
+          inverse = deviation > 0 ? 1 / deviation : 0;
 
   double weight_sum = 0, sum = 0;
   for (int64_t i = 0; i < n; ++i) {
@@ -132,11 +133,11 @@ int32_t initial_estimate(const Observations<T>& data, int64_t n, const ThreaderT
   add_distances(data, vectors, threader, cov);
 
   T *const distances = vectors.of(0, 2), *const work = vectors.of(0, 0);
-  std::copy_n(distances, n, work);
   const auto chi_square = [&](double share) {
     return __rsgdChi2ICDF(static_cast<double>(p), share);
   };
-  const T limit = static_cast<T>(quantile_of(T{0.5}, n, work) * chi_square(0.9) / chi_square(0.5));
+  const T limit =
+      static_cast<T>(quantile_of(T{0.5}, n, distances, work) * chi_square(0.9) / chi_square(0.5));
   T* const weights = distances;
   for (int64_t i = 0; i < n; ++i) weights[i] = distances[i] < limit;
   if (std::count(weights, weights + n, T{1}) == 0) return RSG_SS_FEW_INLIERS;

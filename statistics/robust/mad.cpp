@@ -4,6 +4,7 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "numeric/loops.h"
 #include "statistics/order_statistics/quantile.h"
 #include "statistics/task/sample_task.h"
 
@@ -12,10 +13,14 @@ namespace ozr {
 /// The median of |x - c|, where c is the median of x. Weights do not count.
 template <class T>
 static T median_deviation(const Observations<T>& data, int64_t n, int64_t v, T* work) {
-  for (int64_t i = 0; i < n; ++i) work[i] = *data.at(v, i);
-  const T centre = quantile_of(T{0.5}, n, work);
-  for (int64_t i = 0; i < n; ++i) work[i] = std::fabs(work[i] - centre);
-  return quantile_of(T{0.5}, n, work);
+  const T* x = data.at(v, 0);
+  if (data.observation_stride != 1) {
+    for (int64_t i = 0; i < n; ++i) work[i] = *data.at(v, i);
+    x = work;
+  }
+  const T centre = quantile_of(T{0.5}, n, x, work);
+  transform(n, x, work, [=](auto value) { return magnitude(value - centre); });
+  return quantile_of(T{0.5}, n, work, work);
 }
 
 /// The mean of what `value` makes of each observation of a variable.

@@ -94,6 +94,35 @@ TYPED_TEST(OrderStatistics, QuantilesLieBetweenNeighbours) {
   }
 }
 
+/// Few quantiles of many numbers are looked for near their ranks, many ones all together; many
+/// equal numbers and samples that mislead must not matter.
+TYPED_TEST(OrderStatistics, QuantilesOfManyNumbersAreThoseOfTheSortedOnes) {
+  using T = TypeParam;
+  constexpr int64_t n = 5000;
+  std::vector<T> normal = normal_numbers<T>(n), few_kinds = normal, misleading = normal;
+  for (T& x : few_kinds) x = std::round(2 * x);
+  for (int64_t i = 0; i < n; ++i) misleading[i] = i % 24 == 0 ? 10 + normal[i] : normal[i];
+  for (const std::vector<T>& x : {normal, few_kinds, misleading}) {
+    Data<T> data(1, n, RSG_SS_BY_VARIABLE, x);
+    std::vector<T> sorted(n);
+    data.task.order_statistics = sorted.data(), data.task.order_statistics_storage = &data.storage;
+    for (const int64_t m : {3, 101}) {
+      std::vector<T> orders(m), of_sorted(m), selected(m);
+      for (int64_t k = 0; k < m; ++k) orders[k] = static_cast<T>(7 * k % m) / static_cast<T>(m - 1);
+      data.task.quantile_order_count = &m, data.task.quantile_orders = orders.data();
+      const auto run = [&](std::vector<T>& quantiles, rsgSSEstimateMask estimates) {
+        data.task.quantiles = quantiles.data();
+        EXPECT_EQ(
+            Statistics<T>::quantiles(&data.task, estimates, RSG_SS_FAST, &test::serial_threader),
+            0);
+      };
+      run(of_sorted, RSG_SS_QUANTILES | RSG_SS_ORDER_STATISTICS);
+      run(selected, RSG_SS_QUANTILES);
+      EXPECT_EQ(selected, of_sorted) << m;
+    }
+  }
+}
+
 /// (n - 1) is rounded up to n as a float.
 TEST(OrderStatistics, StayWithinManyFloats) {
   constexpr int64_t n = 16777220;
