@@ -8,13 +8,29 @@
 //   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i
 //   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
 #include "vector_math/complex/complex_kernel.h"
+#include "vector_math/inverse_trig/float_angle.h"
 
 namespace ozr {
 namespace {
 
-/// Under the mode's register: small results may be flushed.
-struct FloatLn : FloatLevel<formulas::Ln, complex_ln, ReportName{}> {
-  static constexpr Environment environment = {.x87 = 0x300};
+/// As the mode asks, small results are flushed.
+inline constexpr Environment flushing_environment = {.x87 = 0x300};
+
+// ---- Exponentials ----
+
+struct DoubleExpLow : DoubleLevel<formulas::Exp, complex_exp, "vzExp"> {
+  static constexpr Environment environment = flushing_environment;
+  static constexpr double end = 708.39599609375;  // up to there e^x is a normal number
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    return apply<PlainNumbers<V>>(magnitude_from(x, end) | magnitude_from(y, 65536.0), x, y, re,
+                                  im);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V x, V y, V& re, V& im) {
+    return apply<PlainAnyAngle<V>>(magnitude_from(x, end), x, y, re, im);
+  }
 };
 
 /// At high accuracy callers expect no report of floats that overflow, unless a part of the argument
@@ -26,19 +42,76 @@ struct FloatExpHigh : FloatLevel<formulas::Exp, complex_exp, "vcExp"> {
   }
 };
 
+// ---- Logarithms ----
+//
+using DoubleLnHigh = DoubleLevel<formulas::Ln, complex_ln, ReportName{}>;
+
+struct DoubleLnLow : DoubleLnHigh {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    return apply<PlainNumbers<V>>(outside<V>(x, y), x, y, re, im);
+  }
+  template <class V>
+  static MaskOf<V> outside(V x, V y) {
+    return out_of_reach<Reach::square>(x) | out_of_reach<Reach::square>(y);
+  }
+};
+
+/// Leaves what lies next to the unit circle, where the logarithm vanishes, to high accuracy.
+struct DoubleLnFast : DoubleLnLow {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    re = 0.5 * natural_log(x * x + y * y);
+    im = with_sign_of(y, PlainNumbers<V>::angle(y, x));
+    return outside(x, y) | negated(magnitude_from(re, 0x1p-14)) | (im != im);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V x, V y, V& re, V& im) {
+    return DoubleLnHigh::ordinary(x, y, re, im);
+  }
+};
+
+struct FloatLnHigh : FloatLevel<formulas::Ln, complex_ln, ReportName{}> {
+  static constexpr Environment environment = flushing_environment;
+};
+
+template <class Angle>
+struct FloatLnFaster : FloatLnHigh {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const auto half_log = [](auto a, auto b) {
+      const auto aa = a * a, bb = b * b;
+      const auto norm = ordered_sum(larger(aa, bb), smaller(aa, bb));  // exact
+      // The low part counts next to the unit circle, where the logarithm vanishes.
+      return 0.5 *
+             (natural_log(norm.high) + zero_where(ozr::outside(norm.high, 0.5, 2.0), norm.low));
+    };
+    re = in_double(half_log, x, y);
+    im = Angle::angle(y, x);
+    return outside_float_angle_range<Angle>(y, x);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V x, V y, V& re, V& im) {
+    return FloatLnHigh::ordinary(x, y, re, im);
+  }
+  static void special(float x, float y, float& re, float& im) {
+    re = default_nan<float>;  // what it finds there is of low accuracy
+    FloatLnHigh::special(x, y, re, im);
+  }
+};
+
 }  // namespace
 
 OZR_VECTOR_FUNCTION(c, Exp, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
                     kernel<FloatExpHigh>, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
                     20.72f, 60.91f, 20.72f)
-OZR_VECTOR_FUNCTION(z, Exp, (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
-                    (complex_kernel<formulas::Exp, complex_exp, "vzExp">),
-                    (complex_kernel<formulas::Exp, complex_exp, "vzExp">), 56.82f, 83.48f, 56.82f)
-OZR_VECTOR_FUNCTION(c, Ln, kernel<FloatLn>, kernel<FloatLn>, kernel<FloatLn>, 35.41f, 47.15f,
-                    23.69f)
-OZR_VECTOR_FUNCTION(z, Ln, (complex_kernel<formulas::Ln, complex_ln>),
-                    (complex_kernel<formulas::Ln, complex_ln>),
-                    (complex_kernel<formulas::Ln, complex_ln>), 81.58f, 105.55f, 51.74f)
+OZR_VECTOR_FUNCTION(z, Exp, kernel<DoubleExpLow>,
+                    (complex_kernel<formulas::Exp, complex_exp, "vzExp">), kernel<DoubleExpLow>,
+                    56.82f, 83.48f, 56.82f)
+OZR_VECTOR_FUNCTION(c, Ln, kernel<FloatLnFaster<LowFloatAngle>>, kernel<FloatLnHigh>,
+                    kernel<FloatLnFaster<FastFloatAngle>>, 35.41f, 47.15f, 23.69f)
+OZR_VECTOR_FUNCTION(z, Ln, kernel<DoubleLnLow>, kernel<DoubleLnHigh>, kernel<DoubleLnFast>, 81.58f,
+                    105.55f, 51.74f)
 OZR_ONE_KERNEL_FUNCTION(c, Log10, (complex_kernel<formulas::Log10, complex_log10>), 605.21f)
 OZR_ONE_KERNEL_FUNCTION(z, Log10, (complex_kernel<formulas::Log10, complex_log10>), 569.61f)
 

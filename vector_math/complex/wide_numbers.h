@@ -2,8 +2,9 @@
 //
 //   ExtendedNumbers   80-bit numbers, one by one: any finite argument of any function
 //   PairNumbers       sums of two doubles in packs: what doubles need
-//   AnyAngle          the same with angles of any size, which takes longer
-//   FloatNumbers      plain doubles in packs: what floats need, whose squares are exact in them
+//   PlainNumbers      plain doubles in packs: enough for the low level of doubles
+//   AnyAngle, PlainAnyAngle   the same with angles of any size, which take longer
+//   FloatNumbers      plain doubles for the values of floats, whose squares are exact in them
 //
 // A kind is a record of the types Wide and Value (a double or a pack of them) and the real
 // functions that the formulas are made of. Where packs cannot give a result, it is a NaN.
@@ -170,42 +171,45 @@ struct AnyAngle : PairNumbers<V> {
 };
 
 template <class V>
-struct FloatNumbers {
+struct PlainNumbers {
   using Wide = V;
   using Value = V;
 
-  struct SineCosine {
-    V sine, cosine;
-  };
-
-  /// e^x = s + s p, with s = 2^(k/128). Beyond 350 as at 350: neither result is a float, nor is its
-  /// product with a sine of a float.
+  /// e^x = scale s (1 + p), with s = 2^(j/128) and a power of two as scale, which comes last:
+  /// smaller terms of the smallest results would be flushed.
   struct Power {
-    V s, p;
+    V s, p, scale;
   };
   static Power exp_in_parts(V x) {
     constexpr Reduction<double> split = {7, 0.00541521234663378, 1.4907929134926466e-12};
     const auto [t, k] = reduce<split>(x);
-    const BitsOf<V> s = look_up<V>(exp2_fraction_128, k & 127) + power_of_two_bits<V>(k >> 7);
-    return {from_bits<V>(s),
-            horner(t, one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * t * t + t};
+    return {from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0)),
+            horner(t, one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * t * t + t,
+            from_bits<V>(power_of_two_bits<V>(k >> 7))};
   }
   static V exp(V x) {
-    const auto [s, p] = exp_in_parts(smaller(larger(x, all_lanes<V>(-350)), all_lanes<V>(350)));
-    return s * p + s;
+    const auto [s, p, scale] = exp_in_parts(x);
+    return (s * p + s) * scale;
   }
+
+  struct SineCosine {
+    V sine, cosine;
+  };
+  /// By steps of pi/256, for |x| up to 65568.
   static SineCosine sine_cosine(V x) {
-    SineCosine r;
-    return sine_cosine_of_float(x, r.sine, r.cosine), r;
+    constexpr double part1 = 0.012271846302610356, part2 = 4.747734770549973e-13,
+                     part3 = 1.5798955068718364e-23;
+    const V v = magnitude(x);
+    const Rounded<V> k = nearest_integer(v * 81.48733086305042);
+    const V t = ((v - k.value * part1) - k.value * part2) - k.value * part3;
+    return at_step(x, k.integer, t);
   }
-  static HyperbolicPair<V> sinh_cosh(V x) {
-    const auto [s, p] = exp_in_parts(smaller(magnitude(x), all_lanes<V>(350)));
-    const V e_less_1 = s * p + (s - 1.0), e = s * p + s, inverse = 1.0 / e;
-    return {with_sign_of(x, 0.5 * (e_less_1 + e_less_1 * inverse)), 0.5 * (e + inverse)};
+  static SineCosine at_step(V x, BitsOf<V> j, V t) {
+    return {flip_sign(short_sine_at_step(j, t), bits(x)), short_sine_at_step(j + 128, t)};
   }
+
   static V inverse(V x) { return 1.0 / x; }
   static V rounded_product(V a, V b) { return a * b; }
-
   static V wide(V x) { return x; }
   static V multiple(double power_of_two, V x) { return power_of_two * x; }
   static V half(V x) { return 0.5 * x; }
@@ -224,11 +228,41 @@ struct FloatNumbers {
     const V arc = long_arc(t) + select(steep, all_lanes<V>(1.5707963267948966), V{});
     return select(x < V{}, 3.1415926535897931 - arc, arc);
   }
+  static V log_of_norm(V x, V y) { return value_of(PairNumbers<V>::log_of_norm(x, y)); }
+  static V to_decimal(V log) { return log * log10_e; }
+};
+
+template <class V>
+struct PlainAnyAngle : PlainNumbers<V> {
+  static auto sine_cosine(V x) {
+    const Steps<V> place = steps_of<512, false>(magnitude(x));
+    const V t = select<V>(unsure(place), all_lanes<V>(default_nan<double>), place.rest.high);
+    return PlainNumbers<V>::at_step(x, place.j, t);
+  }
+};
+
+template <class V>
+struct FloatNumbers : PlainNumbers<V> {
+  using Plain = PlainNumbers<V>;
+
+  /// Beyond 350 as at 350: neither result is a float, nor is its product with a sine of a float.
+  static V exp(V x) {
+    return Plain::exp(smaller(larger(x, all_lanes<V>(-350)), all_lanes<V>(350)));
+  }
+  static HyperbolicPair<V> sinh_cosh(V x) {
+    const auto [s, p, scale] = Plain::exp_in_parts(smaller(magnitude(x), all_lanes<V>(350)));
+    const V e_less_1 = s * scale * p + (s * scale - 1.0), e = (s * p + s) * scale,
+            inverse = 1.0 / e;
+    return {with_sign_of(x, 0.5 * (e_less_1 + e_less_1 * inverse)), 0.5 * (e + inverse)};
+  }
+  static auto sine_cosine(V x) {
+    typename Plain::SineCosine r;
+    return sine_cosine_of_float(x, r.sine, r.cosine), r;
+  }
   static V log_of_norm(V x, V y) {
     const V xx = x * x, yy = y * y;
     return natural_log(ordered_sum(larger(xx, yy), smaller(xx, yy)));  // both exact
   }
-  static V to_decimal(V log) { return log * log10_e; }
 };
 
 }  // namespace ozr
