@@ -13,7 +13,8 @@ template <class Real>
 void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean, const Real* t) {
   constexpr Real one = 1;
   if (storage == by_rows) {
-    // The rows of L are the columns of an upper triangle.
+    // The rows of L are the columns of an upper triangle. Small ones go to the processor's library,
+    // which is spared the threading layer.
     const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::small_trmm;
     multiply("L", "U", "T", "N", &d, &n, &one, t, &d, r, &d);
   } else if (storage == packed_by_columns) {

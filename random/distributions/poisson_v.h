@@ -1,3 +1,4 @@
+// The road from normal numbers to Poisson numbers, as far as those of one mean take it.
 #pragma once
 
 #include <cstdint>
