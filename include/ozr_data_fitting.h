@@ -1,13 +1,27 @@
-/* Data fitting: tasks, cell search, and the construction, interpolation and integration of splines.
- * Usable from C and C++.
+/* Data fitting: splines through points, their values, derivatives and integrals, and the search of
+ * cells. Usable from C and C++.
  *
- * A task describes a partition of an interval by breakpoints, functions given by their values
- * there, and the splines through them. Every service stands twice, for tasks of doubles (a d in its
- * name) and of floats (s), and returns 0 or a negative code. */
+ * A task describes a partition of an interval by nx breakpoints x, ny functions given by their
+ * values y there, and the splines through them. Construction writes the splines' coefficients into
+ * an array of the caller; interpolation and integration read them:
+ *
+ *   double x[4] = {0, 1, 3, 4}, y[4] = {0, 1, 0, 2}, coefficients[3 * 4];
+ *   DFTask1D* task;
+ *   ozr_df_kernel_dNewTask1D(&task, 4, x, DF_GENERAL, 1, y, DF_BY_FUNCTION, 0);
+ *   ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FREE_END, NULL, 0, NULL, coefficients, 0);
+ *   ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads);
+ *
+ * Only addresses are kept: the arrays must stay in place. Every service stands twice, for tasks of
+ * doubles (a d in its name) and of floats (s), and returns 0 or a negative code. The threader's
+ * five slots must all be set (ozr_types.h). */
 #ifndef OZR_DATA_FITTING_H
 #define OZR_DATA_FITTING_H
 
 #include "ozr_types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
 
 enum {
   DF_OK = 0,
@@ -41,50 +55,60 @@ enum {
   DF_SINGULAR = -1500 /* the system of equations of a spline has no solution */
 };
 
-/* ---- The task ---- */
+/* ---- What a task is told ---- */
 
-/* Partitions. */
+/* xhint: the partition, whose breakpoints ascend. */
 enum {
   DF_GENERAL = 0,
-  DF_GENERAL_REBUILD = 1, /* as 0; setting it also rebuilds the bin index */
-  DF_QUASI_UNIFORM = 2,
-  DF_UNIFORM = 4 /* x holds the two ends only */
+  DF_GENERAL_REBUILD =
+      1, /* as 0; setting it again after x has changed brings the search up to date */
+  DF_QUASI_UNIFORM = 2, /* the cells are nearly of one width */
+  DF_UNIFORM = 4        /* they are, and x holds the two ends only */
 };
 
-/* Layouts of function values and of coefficients. */
+/* yhint and scoeffhint: where the values and the coefficients of several functions stand. */
 enum {
   DF_DEFAULT_LAYOUT = 0,   /* by function */
   DF_BY_FUNCTION = 16,     /* one array, function after function */
   DF_INTERLEAVED = 32,     /* one array, the values of all functions breakpoint after breakpoint */
-  DF_SEPARATE_ARRAYS = 128 /* an array for each function, set by EditIdxPtr */
+  DF_SEPARATE_ARRAYS = 128 /* an array for each function, set by ..._EditIdxPtr */
 };
 
-/* Boundary conditions. bc[0] belongs to the left end and bc[1] to the right end. */
+/* s_type. s_order is the number of coefficients of a piece: 2 for linear, 3 for quadratic and 4 for
+ * cubic splines, and more for polynomials whose coefficients are the caller's. */
 enum {
-  DF_NO_CONDITION = 0,
-  DF_NOT_A_KNOT = 1,
-  DF_FREE_END = 2,
-  DF_FIRST_LEFT = 4, /* these four go in pairs, one for each end */
-  DF_FIRST_RIGHT = 8,
-  DF_SECOND_LEFT = 16,
-  DF_SECOND_RIGHT = 32,
-  DF_PERIODIC = 64,
-  DF_VALUE = 128 /* quadratic splines: the value bc[0] halfway through the first cell */
-};
-
-/* Internal conditions, as bits. */
-enum {
-  DF_FIRST_DERIVATIVES = 1,
-  DF_SECOND_DERIVATIVES = 2,
-  DF_END_KNOTS = 4, /* with DF_KNOTS: ic holds the first and the last inner knot only */
-  DF_KNOTS = 8
-};
-
-/* Functions given by their values alone: s_type of splines of order 0. */
-enum {
+  DF_PLAIN = 0,          /* pieces meet at the breakpoints: what all splines below take */
+  DF_BETWEEN_POINTS = 1, /* quadratic: they meet at knots between the breakpoints */
+  /* For periodic natural, Bessel and Akima splines: with DF_PLAIN they ask for a bc that they don't
+   * read. */
+  DF_PERIODIC_TYPE = 2,
+  /* Functions given by their values alone, with s_order 0. */
   DF_LOOK_UP = 6, /* defined at the breakpoints only */
   DF_STEPS_FROM_RIGHT = 7,
   DF_STEPS_FROM_LEFT = 8 /* continuous from the left */
+};
+
+/* bc_type: the boundary conditions, whose values stand in bc[0] for the left end and in bc[1] for
+ * the right one. Every function has the same. */
+enum {
+  DF_NO_CONDITION = 0,
+  DF_NOT_A_KNOT = 1, /* the third derivative goes on over the first and the last inner breakpoint */
+  DF_FREE_END = 2,   /* the second derivative is 0 */
+  /* Given derivatives: one for each end, joined by |. */
+  DF_FIRST_LEFT = 4,
+  DF_FIRST_RIGHT = 8,
+  DF_SECOND_LEFT = 16,
+  DF_SECOND_RIGHT = 32,
+  DF_PERIODIC = 64, /* y begins and ends with the same value */
+  DF_VALUE = 128    /* quadratic splines: bc[0] is the value halfway through the first cell */
+};
+
+/* ic_type: the inner conditions in ic, the same for every function. */
+enum {
+  DF_FIRST_DERIVATIVES = 1,  /* at the nx - 2 inner breakpoints */
+  DF_SECOND_DERIVATIVES = 2, /* there too */
+  DF_KNOTS = 8,              /* nx + 1 knots, see the quadratic splines */
+  DF_END_KNOTS = 4           /* joined to DF_KNOTS: only the first and the last inner knot */
 };
 
 /* Breakpoint indices between which the cells of a bin lie: above lower, up to upper. */
@@ -129,7 +153,30 @@ typedef struct DFTask1D {
   int64_t scoeff_slots;
 } DFTask1D;
 
-/* Attributes, for the editors. */
+/* ---- Making and setting tasks ---- */
+
+/* Makes a task. Without values, ny is 0 and y null. With flags 0 the caller's cells and orders
+ * of derivatives are integers of 32 bits, else of 64. */
+OZR_EXPORT int32_t ozr_df_kernel_dNewTask1D(DFTask1D** task, int64_t nx, const double* x,
+                                            int64_t xhint, int64_t ny, const double* y,
+                                            int64_t yhint, uint32_t flags);
+OZR_EXPORT int32_t ozr_df_kernel_sNewTask1D(DFTask1D** task, int64_t nx, const float* x,
+                                            int64_t xhint, int64_t ny, const float* y,
+                                            int64_t yhint, uint32_t flags);
+OZR_EXPORT int32_t ozr_df_kernel_DeleteTask(DFTask1D** task);
+
+/* Sets all that concerns the spline. scoeff has room for s_order coefficients of each of the nx
+ * - 1 cells, of every function; of nx pieces with DF_BETWEEN_POINTS. */
+OZR_EXPORT int32_t ozr_df_kernel_dEditPPSpline1D(DFTask1D* task, int64_t s_order, int64_t s_type,
+                                                 int64_t bc_type, const double* bc, int64_t ic_type,
+                                                 const double* ic, double* scoeff,
+                                                 int64_t scoeffhint);
+OZR_EXPORT int32_t ozr_df_kernel_sEditPPSpline1D(DFTask1D* task, int64_t s_order, int64_t s_type,
+                                                 int64_t bc_type, const float* bc, int64_t ic_type,
+                                                 const float* ic, float* scoeff,
+                                                 int64_t scoeffhint);
+
+/* What these set, one at a time. */
 enum {
   DF_ATTR_X = 1,
   DF_ATTR_Y = 2,
@@ -148,76 +195,127 @@ enum {
   DF_ATTR_23 = 23
 };
 
-/* ---- Cell search ---- */
+/* DF_ATTR_X to DF_ATTR_SCOEFF. */
+OZR_EXPORT int32_t ozr_df_kernel_dEditPtr(DFTask1D* task, int64_t attribute, const void* address);
+OZR_EXPORT int32_t ozr_df_kernel_sEditPtr(DFTask1D* task, int64_t attribute, const void* address);
+/* DF_ATTR_Y or DF_ATTR_SCOEFF of one function, from 0 on. */
+OZR_EXPORT int32_t ozr_df_kernel_dEditIdxPtr(DFTask1D* task, int64_t attribute, int64_t index,
+                                             const void* address);
+OZR_EXPORT int32_t ozr_df_kernel_sEditIdxPtr(DFTask1D* task, int64_t attribute, int64_t index,
+                                             const void* address);
+/* The others, in tasks of either precision. */
+OZR_EXPORT int32_t ozr_df_kernel_iEditVal(DFTask1D* task, int64_t attribute, int64_t value);
+
+/* ---- Spline construction ----
+ *
+ * Each writes the coefficients of every function. Those of a piece stand together, lowest power
+ * first: the spline is c[0] + c[1] t + c[2] t^2 + ..., where t is the distance from the breakpoint
+ * at the left of the cell. The second argument is not read, and the method is 0. */
+typedef int32_t DFSplineRoutine(const DFTask1D* task, int64_t unused, int64_t method,
+                                const ThreaderTable* threader);
+
+/* Straight lines. Takes no conditions. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFLinearSpline1D, ozr_df_kernel_sDFLinearSpline1D;
+
+/* Parabolas whose first derivative is continuous. With DF_PLAIN: bc_type DF_VALUE. With
+ * DF_BETWEEN_POINTS: given derivatives at both ends, and ic_type DF_KNOTS with nx + 1 knots, the
+ * first and the last on the ends of the partition, and one in each cell. There are nx pieces
+ * then, 3 nx coefficients for each function, and t is the distance from the breakpoint that lies
+ * in the piece. nx is 3 or more. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFQuadraticSpline1D, ozr_df_kernel_sDFQuadraticSpline1D;
+
+/* Cubics whose first and second derivatives are continuous. Takes DF_NOT_A_KNOT (nx 4 or more),
+ * DF_FREE_END, given derivatives, or DF_PERIODIC without a value. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFNaturalCubicSpline1D,
+    ozr_df_kernel_sDFNaturalCubicSpline1D;
+
+/* Cubics from given first derivatives: ic_type DF_FIRST_DERIVATIVES. Boundary conditions as for
+ * natural cubics; with DF_PERIODIC bc[0] is the derivative at the ends. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFHermiteCubicSpline1D,
+    ozr_df_kernel_sDFHermiteCubicSpline1D;
+
+/* Cubics from given second derivatives: ic_type DF_SECOND_DERIVATIVES. Boundary conditions as
+ * for natural cubics; with DF_PERIODIC bc[0] is the second derivative at the ends. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFDefaultCubicSpline1D,
+    ozr_df_kernel_sDFDefaultCubicSpline1D;
+
+/* Cubics with the derivatives of the parabolas through three neighbours. nx is 4 or more.
+ * Boundary conditions as for natural cubics. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFBesselCubicSpline1D,
+    ozr_df_kernel_sDFBesselCubicSpline1D;
+
+/* Cubics whose derivatives lean to the side where the slope changes less, so that outliers do
+ * little harm. nx is 5 or more. Boundary conditions as for natural cubics, or DF_NO_CONDITION. */
+OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFAkimaCubicSpline1D, ozr_df_kernel_sDFAkimaCubicSpline1D;
+
+/* ---- Sites ----
+ *
+ * sitehint, llimhint and rlimhint tell what is known of sites and limits. */
+enum {
+  DF_LOOSE_SITES = 0,
+  DF_UNIFORM_SITES = 4, /* evenly spread: the array holds the first and the last one only */
+  DF_SORTED_SITES = 64  /* ascending */
+};
 
 /* The cell of a site is the number of breakpoints that are not greater than it: 0 left of the
- * partition, nx right of it. */
+ * partition, nx right of it. data_hint tells where sites gather, or is null: its element 1 holds 1,
+ * and element 4 the index of the breakpoint. */
 
 /* The caller's own search, called with runs of sites (doubles or floats, as the task). It writes
  * cells, and sets settled[i] where cell[i] is the answer; where it leaves 0, the library goes on
- * from cell[i]. Negative answers end the search, 1000 says that all cells are final. */
+ * from cell[i]. Negative answers end the search, DF_ALL_CELLS_FINAL says that all cells are. */
 typedef int32_t DFSearchCallback(const int64_t* n, const void* site, int64_t* cell,
                                  uint32_t* settled, void* params);
+enum { DF_ALL_CELLS_FINAL = 1000 };
 
-/* Hints about the sites, and the answer by which a search callback declares all cells final. */
-enum { DF_UNIFORM_SITES = 4, DF_SORTED_SITES = 64, DF_ALL_CELLS_FINAL = 1000 };
+/* The cells of nsite sites, found by what suits the task and the hints. */
+OZR_EXPORT int32_t ozr_df_kernel_dDFSearch1D(const DFTask1D* task, int64_t method, int64_t nsite,
+                                             const double* site, int64_t sitehint,
+                                             const double* data_hint, void* cell,
+                                             DFSearchCallback* callback, void* callback_params,
+                                             const ThreaderTable* threader);
+OZR_EXPORT int32_t ozr_df_kernel_sDFSearch1D(const DFTask1D* task, int64_t method, int64_t nsite,
+                                             const float* site, int64_t sitehint,
+                                             const float* data_hint, void* cell,
+                                             DFSearchCallback* callback, void* callback_params,
+                                             const ThreaderTable* threader);
 
-/* The methods, X(P, T, name), and the four entries of each: cells as the flags say, of 32 bits, of
- * 64 bits, and of 64 bits for partitions of less than 2^31 - 1 breakpoints. */
-#define OZR_SEARCH_METHODS(X, P, T) \
-  X(P, T, Uniform)                  \
-  X(P, T, QuasiUniform)             \
-  X(P, T, Sorted)                   \
-  X(P, T, Peak)                     \
-  X(P, T, Hybrid)                   \
-  X(P, T, UserDef)                  \
-  X(P, T, UniUserDef)
+/* ---- Values and derivatives ---- */
 
-/* state: the cell where a sorted search goes on. parameter: the inverse of the step (uniform), of
- * the mean step (quasi-uniform) or of the bin width (hybrid), or the index of the peak. cell:
- * 32-bit integers where bit 1 of flags is set and bit 0 is clear, else 64-bit ones. */
-#define OZR_SEARCH_ARGUMENTS(T)                                                    \
-  (int64_t nx, const T* x, int64_t nsite, const T* site, void* state, T parameter, \
-   const void* data_hint, const DFCellBins* bins, void* cell, int64_t flags,       \
-   DFSearchCallback* callback, void* callback_params, uint32_t* settled)
+/* type: besides the results, the cells of the sites. */
+enum { DF_WANT_CELLS = 2 };
 
-#define OZR_DECLARE_SEARCH(P, T, NAME)                                                \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Search1D OZR_SEARCH_ARGUMENTS(T);   \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Search1D32 OZR_SEARCH_ARGUMENTS(T); \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Search1D64 OZR_SEARCH_ARGUMENTS(T); \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Search1D64Pack OZR_SEARCH_ARGUMENTS(T);
-
-/* ---- Spline construction ---- */
-
-/* Each builds the coefficients of every function of a task. A cell's coefficients stand together,
- * lowest power of the distance from its left breakpoint first: 2 for linear splines, 3 for
- * quadratic and 4 for cubic ones. The method must be 0 for linear and natural cubic splines. */
-#define OZR_SPLINE_ARGUMENTS \
-  (const DFTask1D* task, int64_t, int64_t method, const ThreaderTable* threader)
-
-#define OZR_SPLINES(X, P)                                                      \
-  X(P, Linear)                                                                 \
-  X(P, Quadratic)    /* s_type 1: with knots between the breakpoints */        \
-  X(P, DefaultCubic) /* second derivatives at the inner breakpoints from ic */ \
-  X(P, HermiteCubic) /* first derivatives at the inner breakpoints from ic */  \
-  X(P, BesselCubic)  /* derivatives of the parabolas through three points */   \
-  X(P, AkimaCubic)   /* derivatives that resist outliers */                    \
-  X(P, NaturalCubic) /* continuous second derivatives */
-
-#define OZR_DECLARE_SPLINE(P, NAME) \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DF##NAME##Spline1D OZR_SPLINE_ARGUMENTS;
-
-/* ---- Interpolation ---- */
+/* rhint: the m wanted orders of one site together, r[(f * nsite + i) * m + k], or all sites of one
+ * order, r[(f * m + k) * nsite + i]; f is the function. */
+enum { DF_ORDERS_TOGETHER = 16, DF_SITES_TOGETHER = 32 };
 
 /* The caller's own spline, called with runs of sites (doubles or floats, as the task) and their
- * pieces. Result k of function f at site i goes to r[(f * n + i) * orders + k]. Negative answers
- * end the interpolation. */
+ * pieces. Results go to r[(f * n + i) * m + k]. Negative answers end the interpolation. */
 typedef int32_t DFInterpCallback(const int64_t* n, const int64_t* piece, const void* site, void* r,
                                  void* params);
 
-enum { DF_WANT_CELLS = 2 };
+/* Values and derivatives of every function at nsite sites. dorder has ndorder flags: that of
+ * index k is 1 where the derivative of order k is wanted, order 0 being the value. Beyond the
+ * partition the first and the last piece go on. le, i_cb and re, or null, serve sites left of
+ * the partition, in it and right of it; search_cb finds cells. */
+OZR_EXPORT int32_t ozr_df_kernel_dDFInterpolate1D(
+    const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const double* site,
+    int64_t sitehint, int64_t ndorder, const void* dorder, const double* data_hint, double* r,
+    int64_t rhint, void* cell, DFInterpCallback* le, void* le_params, DFInterpCallback* re,
+    void* re_params, DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb,
+    void* search_params, const ThreaderTable* threader);
+OZR_EXPORT int32_t ozr_df_kernel_sDFInterpolate1D(
+    const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const float* site,
+    int64_t sitehint, int64_t ndorder, const void* dorder, const float* data_hint, float* r,
+    int64_t rhint, void* cell, DFInterpCallback* le, void* le_params, DFInterpCallback* re,
+    void* re_params, DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb,
+    void* search_params, const ThreaderTable* threader);
 
-/* ---- Integration ---- */
+/* ---- Integrals ---- */
+
+/* rhint: all pairs of limits of one function together, r[f * nlim + j], or all functions of one
+ * pair, r[j * ny + f]. */
+enum { DF_PAIRS_TOGETHER = 16, DF_FUNCTIONS_TOGETHER = 32 };
 
 /* The caller's own integrals from *llim to *rlim (doubles or floats, as the task), which lie in the
  * cells *lcell and *rcell: that of function f goes to r[f]. n holds 1. Negative answers end the
@@ -225,63 +323,77 @@ enum { DF_WANT_CELLS = 2 };
 typedef int32_t DFIntegrCallback(const int64_t* n, const int64_t* lcell, const void* llim,
                                  const int64_t* rcell, const void* rlim, void* r, void* params);
 
-/* ---- The services of both precisions ---- */
+/* Integrals of every function from llim[j] to rlim[j], for nlim pairs of limits. le, i_cb and
+ * re, or null, serve the parts left of the partition, in it and right of it. Floats lose digits
+ * where a pair spans millions of cells. */
+OZR_EXPORT int32_t ozr_df_kernel_dDFIntegrate1D(
+    const DFTask1D* task, int64_t method, int64_t nlim, const double* llim, int64_t llimhint,
+    const double* rlim, int64_t rlimhint, const double* ldata_hint, const double* rdata_hint,
+    double* r, int64_t rhint, DFIntegrCallback* le, void* le_params, DFIntegrCallback* re,
+    void* re_params, DFIntegrCallback* i_cb, void* i_params, DFSearchCallback* search_cb,
+    void* search_params, const ThreaderTable* threader);
+OZR_EXPORT int32_t ozr_df_kernel_sDFIntegrate1D(
+    const DFTask1D* task, int64_t method, int64_t nlim, const float* llim, int64_t llimhint,
+    const float* rlim, int64_t rlimhint, const float* ldata_hint, const float* rdata_hint, float* r,
+    int64_t rhint, DFIntegrCallback* le, void* le_params, DFIntegrCallback* re, void* re_params,
+    DFIntegrCallback* i_cb, void* i_params, DFSearchCallback* search_cb, void* search_params,
+    const ThreaderTable* threader);
 
-#define OZR_DECLARE_DATA_FITTING(P, T)                                                             \
-  /* Makes a task. y may be null when ny is 0. */                                                  \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##NewTask1D(DFTask1D** task, int64_t nx, const T* x,         \
-                                                  int64_t xhint, int64_t ny, const T* y,           \
-                                                  int64_t yhint, uint32_t flags);                  \
-  /* Sets attribute 1 to 5. */                                                                     \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPtr(DFTask1D* task, int64_t attribute,                 \
-                                                const void* address);                              \
-  /* Sets the values (attribute 2) or the coefficients (5) of one function. */                     \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditIdxPtr(DFTask1D* task, int64_t attribute,              \
-                                                   int64_t index, const void* address);            \
-  /* Sets all that concerns the spline. */                                                         \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##EditPPSpline1D(                                            \
-      DFTask1D* task, int64_t s_order, int64_t s_type, int64_t bc_type, const T* bc,               \
-      int64_t ic_type, const T* ic, T* scoeff, int64_t scoeffhint);                                \
-  /* Finds the cells of sites by the method that suits the task and the hints. data_hint: null,    \
-   * or element 1 holds 1 and element 4 the index of the breakpoint where sites gather. */         \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DFSearch1D(                                                \
-      const DFTask1D* task, int64_t method, int64_t nsite, const T* site, int64_t sitehint,        \
-      const T* data_hint, void* cell, DFSearchCallback* callback, void* callback_params,           \
-      const ThreaderTable* threader);                                                              \
-  /* Values and derivatives of every function at nsite sites. With DF_UNIFORM_SITES, site holds    \
-   * the first and the last one. dorder[k] is 1 where the derivative of order k is wanted (order   \
-   * 0 is the value); its entries are as wide as cells. With DF_WANT_CELLS in type, cell gets the  \
-   * cells. rhint: 0 or 32 gives all sites of an order together, 16 or 128 all orders of a site.   \
-   * le, i_cb and re serve the sites left of the partition, in it and right of it. */              \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DFInterpolate1D(                                           \
-      const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const T* site,            \
-      int64_t sitehint, int64_t ndorder, const void* dorder, const T* datahint, T* r,              \
-      int64_t rhint, void* cell, DFInterpCallback* le, void* le_params, DFInterpCallback* re,      \
-      void* re_params, DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb,        \
-      void* search_params, const ThreaderTable* threading);                                        \
-  /* Integrals of every function from llim[j] to rlim[j], for nlim pairs of limits. With           \
-   * DF_UNIFORM_SITES, a limit array holds the first and the last one. rhint: 0 or 32 gives all    \
-   * functions of a pair together, 16 or 128 all pairs of a function. le, i_cb and re serve the    \
-   * parts left of the partition, in it and right of it. */                                        \
-  OZR_EXPORT int32_t ozr_df_kernel_##P##DFIntegrate1D(                                             \
-      const DFTask1D* task, int64_t method, int64_t nlim, const T* llim, int64_t llimhint,         \
-      const T* rlim, int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r,               \
-      int64_t rhint, DFIntegrCallback* le, void* le_params, DFIntegrCallback* re, void* re_params, \
-      DFIntegrCallback* i_cb, void* i_params, DFSearchCallback* search_cb, void* search_params,    \
-      const ThreaderTable* threading);                                                             \
-  OZR_SEARCH_METHODS(OZR_DECLARE_SEARCH, P, T)                                                     \
-  OZR_SPLINES(OZR_DECLARE_SPLINE, P)
+/* ---- The search methods one by one, without a task ----
+ *
+ * state: the cell where a sorted search goes on, as wide as cells. parameter: the inverse of the
+ * step (Uniform), of the mean step (QuasiUniform) or of the bin width (Hybrid), or the index of the
+ * peak. The ending tells the cells: 32 bits, 64 bits, 64 bits of partitions below 2^31 - 1
+ * breakpoints; without one, 32 bits where bit 1 of flags is set and bit 0 clear, else 64. */
+typedef int32_t DFSearchOfDoubles(int64_t nx, const double* x, int64_t nsite, const double* site,
+                                  void* state, double parameter, const void* data_hint,
+                                  const DFCellBins* bins, void* cell, int64_t flags,
+                                  DFSearchCallback* callback, void* callback_params,
+                                  uint32_t* settled);
+typedef int32_t DFSearchOfFloats(int64_t nx, const float* x, int64_t nsite, const float* site,
+                                 void* state, float parameter, const void* data_hint,
+                                 const DFCellBins* bins, void* cell, int64_t flags,
+                                 DFSearchCallback* callback, void* callback_params,
+                                 uint32_t* settled);
 
-#ifdef __cplusplus
-extern "C" {
-#endif
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFUniformSearch1D, ozr_df_kernel_dDFUniformSearch1D32,
+    ozr_df_kernel_dDFUniformSearch1D64, ozr_df_kernel_dDFUniformSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFUniformSearch1D, ozr_df_kernel_sDFUniformSearch1D32,
+    ozr_df_kernel_sDFUniformSearch1D64, ozr_df_kernel_sDFUniformSearch1D64Pack;
 
-OZR_DECLARE_DATA_FITTING(d, double)
-OZR_DECLARE_DATA_FITTING(s, float)
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFQuasiUniformSearch1D,
+    ozr_df_kernel_dDFQuasiUniformSearch1D32, ozr_df_kernel_dDFQuasiUniformSearch1D64,
+    ozr_df_kernel_dDFQuasiUniformSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFQuasiUniformSearch1D,
+    ozr_df_kernel_sDFQuasiUniformSearch1D32, ozr_df_kernel_sDFQuasiUniformSearch1D64,
+    ozr_df_kernel_sDFQuasiUniformSearch1D64Pack;
 
-/* Sets attribute 14 to 23 of a task of either precision. */
-OZR_EXPORT int32_t ozr_df_kernel_iEditVal(DFTask1D* task, int64_t attribute, int64_t value);
-OZR_EXPORT int32_t ozr_df_kernel_DeleteTask(DFTask1D** task);
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFSortedSearch1D, ozr_df_kernel_dDFSortedSearch1D32,
+    ozr_df_kernel_dDFSortedSearch1D64, ozr_df_kernel_dDFSortedSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFSortedSearch1D, ozr_df_kernel_sDFSortedSearch1D32,
+    ozr_df_kernel_sDFSortedSearch1D64, ozr_df_kernel_sDFSortedSearch1D64Pack;
+
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFPeakSearch1D, ozr_df_kernel_dDFPeakSearch1D32,
+    ozr_df_kernel_dDFPeakSearch1D64, ozr_df_kernel_dDFPeakSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFPeakSearch1D, ozr_df_kernel_sDFPeakSearch1D32,
+    ozr_df_kernel_sDFPeakSearch1D64, ozr_df_kernel_sDFPeakSearch1D64Pack;
+
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFHybridSearch1D, ozr_df_kernel_dDFHybridSearch1D32,
+    ozr_df_kernel_dDFHybridSearch1D64, ozr_df_kernel_dDFHybridSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFHybridSearch1D, ozr_df_kernel_sDFHybridSearch1D32,
+    ozr_df_kernel_sDFHybridSearch1D64, ozr_df_kernel_sDFHybridSearch1D64Pack;
+
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFUserDefSearch1D, ozr_df_kernel_dDFUserDefSearch1D32,
+    ozr_df_kernel_dDFUserDefSearch1D64, ozr_df_kernel_dDFUserDefSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFUserDefSearch1D, ozr_df_kernel_sDFUserDefSearch1D32,
+    ozr_df_kernel_sDFUserDefSearch1D64, ozr_df_kernel_sDFUserDefSearch1D64Pack;
+
+OZR_EXPORT DFSearchOfDoubles ozr_df_kernel_dDFUniUserDefSearch1D,
+    ozr_df_kernel_dDFUniUserDefSearch1D32, ozr_df_kernel_dDFUniUserDefSearch1D64,
+    ozr_df_kernel_dDFUniUserDefSearch1D64Pack;
+OZR_EXPORT DFSearchOfFloats ozr_df_kernel_sDFUniUserDefSearch1D,
+    ozr_df_kernel_sDFUniUserDefSearch1D32, ozr_df_kernel_sDFUniUserDefSearch1D64,
+    ozr_df_kernel_sDFUniUserDefSearch1D64Pack;
 
 #ifdef __cplusplus
 }

@@ -60,10 +60,12 @@ struct CellBlocks {
 }  // namespace ozr
 
 /// Defines an exported construction in both precisions; BUILD is a template over the precision.
-#define OZR_DEFINE_SPLINE(NAME, BUILD)                             \
-  int32_t ozr_df_kernel_dDF##NAME##Spline1D OZR_SPLINE_ARGUMENTS { \
-    return ozr::BUILD<double>(task, method, threader);             \
-  }                                                                \
-  int32_t ozr_df_kernel_sDF##NAME##Spline1D OZR_SPLINE_ARGUMENTS { \
-    return ozr::BUILD<float>(task, method, threader);              \
+#define OZR_DEFINE_SPLINE(NAME, BUILD)                                                     \
+  int32_t ozr_df_kernel_dDF##NAME##Spline1D(const DFTask1D* task, int64_t, int64_t method, \
+                                            const ThreaderTable* threader) {               \
+    return ozr::BUILD<double>(task, method, threader);                                     \
+  }                                                                                        \
+  int32_t ozr_df_kernel_sDF##NAME##Spline1D(const DFTask1D* task, int64_t, int64_t method, \
+                                            const ThreaderTable* threader) {               \
+    return ozr::BUILD<float>(task, method, threader);                                      \
   }

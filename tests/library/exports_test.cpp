@@ -35,10 +35,6 @@ std::set<std::string> declared_names() {
         names.insert(i->str());
     }
   }
-  for (const char* group : {"data_fitting"}) {
-    std::ifstream file(std::string(OZR_LISTS "/exported_") + group + ".txt");
-    names.insert(std::istream_iterator<std::string>(file), {});
-  }
   return names;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <type_traits>
 #include <vector>
 
 #include "ozr_data_fitting.h"
@@ -9,35 +10,38 @@
 namespace test {
 
 template <class T>
-using SearchEntry = int32_t OZR_SEARCH_ARGUMENTS(T);
+using SearchEntry =
+    std::conditional_t<std::is_same_v<T, double>, DFSearchOfDoubles, DFSearchOfFloats>;
 
 template <class T>
 struct DataFitting;
 
-#define OZR_TEST_ENTRIES(P, T, NAME)                                               \
+#define OZR_TEST_ENTRIES(P, NAME)                                                  \
   {ozr_df_kernel_##P##DF##NAME##Search1D, ozr_df_kernel_##P##DF##NAME##Search1D32, \
    ozr_df_kernel_##P##DF##NAME##Search1D64, ozr_df_kernel_##P##DF##NAME##Search1D64Pack},
 
-#define OZR_TEST_SERVICES(P, T)                                                      \
-  template <>                                                                        \
-  struct DataFitting<T> {                                                            \
-    static constexpr auto new_task = ozr_df_kernel_##P##NewTask1D;                   \
-    static constexpr auto edit_array = ozr_df_kernel_##P##EditPtr;                   \
-    static constexpr auto edit_function = ozr_df_kernel_##P##EditIdxPtr;             \
-    static constexpr auto edit_spline = ozr_df_kernel_##P##EditPPSpline1D;           \
-    static constexpr auto search = ozr_df_kernel_##P##DFSearch1D;                    \
-    static constexpr auto linear = ozr_df_kernel_##P##DFLinearSpline1D;              \
-    static constexpr auto quadratic = ozr_df_kernel_##P##DFQuadraticSpline1D;        \
-    static constexpr auto default_cubic = ozr_df_kernel_##P##DFDefaultCubicSpline1D; \
-    static constexpr auto hermite_cubic = ozr_df_kernel_##P##DFHermiteCubicSpline1D; \
-    static constexpr auto bessel_cubic = ozr_df_kernel_##P##DFBesselCubicSpline1D;   \
-    static constexpr auto akima_cubic = ozr_df_kernel_##P##DFAkimaCubicSpline1D;     \
-    static constexpr auto natural_cubic = ozr_df_kernel_##P##DFNaturalCubicSpline1D; \
-    static constexpr auto interpolate = ozr_df_kernel_##P##DFInterpolate1D;          \
-    static constexpr auto integrate = ozr_df_kernel_##P##DFIntegrate1D;              \
-    /* By method: cells as the flags say, of 32 bits, of 64 bits, packed. */         \
-    static constexpr SearchEntry<T>* search_entries[][4] = {                         \
-        OZR_SEARCH_METHODS(OZR_TEST_ENTRIES, P, T)};                                 \
+#define OZR_TEST_SERVICES(P, T)                                                                    \
+  template <>                                                                                      \
+  struct DataFitting<T> {                                                                          \
+    static constexpr auto new_task = ozr_df_kernel_##P##NewTask1D;                                 \
+    static constexpr auto edit_array = ozr_df_kernel_##P##EditPtr;                                 \
+    static constexpr auto edit_function = ozr_df_kernel_##P##EditIdxPtr;                           \
+    static constexpr auto edit_spline = ozr_df_kernel_##P##EditPPSpline1D;                         \
+    static constexpr auto search = ozr_df_kernel_##P##DFSearch1D;                                  \
+    static constexpr auto linear = ozr_df_kernel_##P##DFLinearSpline1D;                            \
+    static constexpr auto quadratic = ozr_df_kernel_##P##DFQuadraticSpline1D;                      \
+    static constexpr auto default_cubic = ozr_df_kernel_##P##DFDefaultCubicSpline1D;               \
+    static constexpr auto hermite_cubic = ozr_df_kernel_##P##DFHermiteCubicSpline1D;               \
+    static constexpr auto bessel_cubic = ozr_df_kernel_##P##DFBesselCubicSpline1D;                 \
+    static constexpr auto akima_cubic = ozr_df_kernel_##P##DFAkimaCubicSpline1D;                   \
+    static constexpr auto natural_cubic = ozr_df_kernel_##P##DFNaturalCubicSpline1D;               \
+    static constexpr auto interpolate = ozr_df_kernel_##P##DFInterpolate1D;                        \
+    static constexpr auto integrate = ozr_df_kernel_##P##DFIntegrate1D;                            \
+    /* By method: cells as the flags say, of 32 bits, of 64 bits, packed. */                       \
+    static constexpr SearchEntry<T>* search_entries[][4] = {                                       \
+        OZR_TEST_ENTRIES(P, Uniform) OZR_TEST_ENTRIES(P, QuasiUniform) OZR_TEST_ENTRIES(P, Sorted) \
+            OZR_TEST_ENTRIES(P, Peak) OZR_TEST_ENTRIES(P, Hybrid) OZR_TEST_ENTRIES(P, UserDef)     \
+                OZR_TEST_ENTRIES(P, UniUserDef)};                                                  \
   };
 OZR_TEST_SERVICES(d, double)
 OZR_TEST_SERVICES(s, float)
