@@ -230,6 +230,11 @@ inline unsigned lane_bits(MaskOf<Float4> mask) {
   return static_cast<unsigned>(_mm_movemask_ps(std::bit_cast<__m128>(mask)));
 }
 
+inline bool any_lane(auto mask) { return lane_bits(mask) != 0; }
+inline bool every_lane(bool mask) { return mask; }
+inline bool every_lane(MaskOf<Double2> mask) { return lane_bits(mask) == 0b11; }
+inline bool every_lane(MaskOf<Float4> mask) { return lane_bits(mask) == 0b1111; }
+
 template <class V>
 inline V select(MaskOf<V> mask, V yes, V no) {
   if constexpr (lanes_of<V> == 1) {

@@ -39,10 +39,8 @@ def erf_node(j):
 header.table('erf(j/128) in two parts, its slope, and a 0: rows of four are read faster.', 'double', 'erf_nodes',
              [erf_node(j) for j in range(768)])
 
-header.table(f'e^(x^2) erfc x from 0 to 1/8, then on eighths of the binades to 28: {shape}', 'double',
-             'scaled_erfc_rows',
-             [row(lambda x: exp(x * x) * erfc(x), a, b, 11)
-              for a, b in [(0, 0.125), *parts_of_binades(0.125, 28, 8)]])
+header.table(f'e^(x^2) erfc x on eighths of the binades from 4 to 28: {shape}', 'double', 'scaled_erfc_rows',
+             [row(lambda x: exp(x * x) * erfc(x), a, b, 11) for a, b in parts_of_binades(4, 28, 8)])
 
 
 def inverse_rows(factor):
@@ -60,6 +58,18 @@ header.table('erfinv(x) / x on quarters of the binades of y = 1 - x, from 1 down
              'centre: the constant term in two parts, the others.', 'double', 'inverse_erf_rows',
              inverse_rows(1))
 header.table('The same times sqrt 2.', 'double', 'inverse_normal_rows', inverse_rows(sqrt(mpf(2))))
+
+
+def inverse_tail(l):
+    """z / sqrt(l) for the z whose erfc is e^-l, by Newton's method."""
+    z = sqrt(l - log(sqrt(pi * l)))
+    for _ in range(8):
+        z += (l + log(erfc(z))) * erfc(z) * exp(z * z) * sqrt(pi) / 2
+    return z / sqrt(l)
+
+
+header.table(f'erfc^-1(e^-x) / sqrt(x) on eighths of the binades from 32 to 745: {shape}', 'double',
+             'inverse_tail_rows', [row(inverse_tail, a, b, 11) for a, b in parts_of_binades(32, 745, 8)])
 
 
 header.table('ln Gamma(x) / ((x - 1) (x - 2)) on eighths of the binades from 1/2 to 4, ln Gamma(x) from there '

@@ -131,6 +131,8 @@ TEST(Special, SpecialDoubles) {
                                         {-infinity, 0, 0},
                                         {-quiet, -quiet, 0},
                                         {infinity, 1, 0}});
+  check_special_values<double, double>("dErfInv", _efndErfInv, 0.5,
+                                       {{0.49972810944170726, 0.47663381852230308, 0}});
   for (int level = 0; level < 3; ++level) {
     check_special_values<double, double>(
         "dErfInv", ozr_efn_kernel_dErfInv_ttab[level], 0.5,
@@ -203,7 +205,7 @@ TEST(Special, SpecialFloats) {
       {{1.3f, from_bits(uint32_t{0x3F673815}), 0}, {-15, 0, underflow}, {-inf, 0, 0}});
   check_special_values<float, float>(
       "sLGamma", _efnsLGamma, 0.5f,
-      {{1e-45f, 103.27893f, 0}, {-4, inf, pole}, {1e38f, inf, overflow}});
+      {{1e-45f, 103.27893f, 0}, {1, 0, 0}, {2, 0, 0}, {-4, inf, pole}, {1e38f, inf, overflow}});
   check_special_values<float, float>(
       "sTGamma", _efnsTGamma, 0.5f,
       {{35.1f, inf, overflow}, {-43.5f, 0, underflow}, {-inf, nan, domain}});

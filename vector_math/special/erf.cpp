@@ -2,8 +2,7 @@
 //
 //   erf(c + d) = erf c + B d (1 + p),   B = 2/sqrt(pi) e^(-c^2)
 //
-// with c the nearest multiple of 1/128 and p a polynomial in u = c d and d^2. From 5.99 on the
-// result is 1. Nothing is reported.
+// with c the nearest of the nodes of erf_nodes.h. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dErf: low 2.2 at 0x1.046326a1cdb47p-8, high 0.68 at 0x1.3b13cfed47216p-13, fastest
@@ -11,26 +10,20 @@
 //   sErf: 0.5 at 0x1.a4eebcp+0, fastest 2^-13.1 at -0x1.78c1cap+1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/special/special_tables.h"
+#include "vector_math/special/erf_nodes.h"
 
 namespace ozr {
 namespace {
 
-/// What a level needs of its node: erf c in two parts, the slope B, u, d, and d^2.
 template <class V>
-struct Node {
-  V value, value_low, slope, u, d, dd;
-};
-
-template <class V>
-Node<V> node_near(V ax) {
-  const V t = smaller(ax, all_lanes<V>(767.0 / 128));
+ErfNode<V> node_near(V ax) {
+  const V t = smaller(ax, all_lanes<V>(last_erf_node));
   const Rounded<V> c = round_by_adding(t, 0x1p45);
-  const auto [value, value_low, slope, unused] = look_up<V>(erf_nodes, c.integer & 1023);
-  const V d = t - c.value;
-  // Squares of the least arguments would only raise flags. A NaN comes back in through d.
-  const V dd = zero_where<V>(t <= 0x1p-256, d * d);
-  return {value, value_low, slope, c.value * d, smaller(d, ax), dd};
+  ErfNode<V> node = erf_node(c.integer, c.value, t - c.value);
+  node.d = smaller(node.d, ax);  // a NaN comes back in
+  // Squares of the least arguments would only raise flags.
+  node.dd = zero_where<V>(t <= 0x1p-256, node.dd);
+  return node;
 }
 
 struct Fast {
@@ -64,20 +57,30 @@ struct Low {
   }
 };
 
-/// Below 1/32 by the series at 0, the leading term apart: x + x (2/sqrt(pi) - 1 - ...). Scaled, or
-/// the second term of the least arguments would be flushed.
+/// Below 1/32 by the series at 0, the leading term apart: x + x (2/sqrt(pi) - 1 - ...).
 struct High {
   template <class V>
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
+    const MaskOf<V> small = ax < 0.03125;
+    V value = every_lane(small) ? near(ax) : far(ax);
+    if (any_lane(small) && !every_lane(small)) value = select(small, near(ax), value);
+    r = with_sign_of(x, value);
+  }
+  template <class V>
+  static V far(V ax) {
     const auto [value, value_low, slope, u, d, dd] = node_near(ax);
     const V step = slope * d;
-    const V far = (series(u, dd) * step + value_low + step) + value;
+    return (series(u, dd) * step + value_low + step) + value;
+  }
+  /// Scaled, or the second term of the least arguments would be flushed.
+  template <class V>
+  static V near(V ax) {
     const V z = ax * ax, scaled = ax * 0x1p32;
-    const V near = scaled + scaled * (0.1283791670955126 +
-                                      z * horner(z, 0.005223977625442188, -0.026866170645131252,
-                                                 0.11283791670955126, -0.3761263890318375));
-    r = with_sign_of(x, select<V>(ax < 0.03125, near * 0x1p-32, far));
+    const V sum = scaled + scaled * (0.1283791670955126 +
+                                     z * horner(z, 0.005223977625442188, -0.026866170645131252,
+                                                0.11283791670955126, -0.3761263890318375));
+    return sum * 0x1p-32;
   }
 };
 

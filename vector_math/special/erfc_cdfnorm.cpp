@@ -3,9 +3,15 @@
 //   erfc y = e^(-y^2) R(y),     erfc(-y) = 2 - erfc y,    R(y) = e^(y^2) erfc y
 //   Phi(-x) = erfc(x/sqrt 2)/2, Phi(x) = 1 - Phi(-x)
 //
-// R is a polynomial on each of 63 intervals of y. The square, the exponential and their product
-// with R are carried in two parts. Floats are computed in doubles with shorter polynomials, but for
-// the fastest erfc, which has one polynomial for all of R.
+// Three formulas, by the distance from 0:
+//
+//   1 - erf y   to 3/4 by the power series, of which short terms are taken off exactly
+//   1 - erf y   to 5 about the nodes of erf_nodes.h; for negative y to the end
+//   e^(-y^2) R  beyond, R a polynomial on eighths of the binades. The square, the exponential and
+//               their product with R are carried in two parts
+//
+// Floats take the same ways in doubles with shorter polynomials, but for the fastest erfc, which
+// has one polynomial for all of R.
 //
 // Results below the normal numbers are rounded once. Which of them are reported as underflow
 // differs between the functions and levels, for erfc even with the place in the array.
@@ -19,18 +25,36 @@
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
+#include "vector_math/special/erf_nodes.h"
 #include "vector_math/special/row_polynomial.h"
 
 namespace ozr {
 namespace {
 
 /// Both functions are a tail on one side of 0, where `outward` is positive, and `whole` less that
-/// tail on the other. From `end` on the tail is 0.
+/// tail on the other. From `end` on the tail is 0, and from `full` on the other side is `whole`.
 struct Erfc {
-  static constexpr double whole = 2, end = 27.5;
+  static constexpr double whole = 2, near = 0.75, full = 5.9, far = 5, end = 27.5;
+  /// erf(x)/x less two short terms, in z = x^2.
+  static constexpr double first = 289.0 / 256, third = -0.375;
+  template <class V>
+  static V near_series(V z) {
+    const V w = z * z;
+    return horner(w, 1.1472499701094691e-08, 1.643068417974155e-06, 0.00012055289567541706,
+                  0.005223977615420539, 0.11283791670952596, -0.0005270829044874269) +
+           horner(w, -1.5940066854661717e-07, -1.4924196305569617e-05, -0.0008548326188759752,
+                  -0.026866170644428485, -0.0011263890318371692) *
+               z;
+  }
   template <class V>
   static V outward(V x) {
     return x;
+  }
+  template <class V>
+  static ErfNode<V> node(V ax) {
+    const V y = smaller(ax, all_lanes<V>(last_erf_node));
+    const auto [c, j] = round_by_adding(y, 0x1p45);
+    return erf_node(j, c, y - c);
   }
   static constexpr double square_scale = 1, argument_scale = 1;
   template <class V>
@@ -40,10 +64,29 @@ struct Erfc {
 };
 
 struct Normal {
-  static constexpr double whole = 1, end = 38.75;
+  static constexpr double whole = 1, near = 0.9375, full = 8.3, far = 7, end = 38.75;
+  /// (Phi(x) - 1/2)/x less two short terms, in z = x^2.
+  static constexpr double first = 51.0 / 128, third = -17.0 / 256;
+  template <class V>
+  static V near_series(V z) {
+    const V w = z * z;
+    return horner(w, 4.0743269774266276e-12, 2.2704137585676e-09, 6.659679879655231e-07,
+                  0.00011543468751655941, 0.009973557010035022, 0.0005047804014326778) +
+           horner(w, -1.106432828275589e-10, -4.1224107514160815e-08, -9.444655793103845e-06,
+                  -0.0011873282154680343, -8.413006690542647e-05) *
+               z;
+  }
   template <class V>
   static V outward(V x) {
     return -x;
+  }
+  /// The nodes lie at multiples of sqrt 2/128, of which the first part has 42 bits.
+  template <class V>
+  static ErfNode<V> node(V ax) {
+    const V y = smaller(ax, all_lanes<V>(last_erf_node * 1.4142135623730951));
+    const auto [n, j] = nearest_integer(y * 90.50966799187809);
+    const V rest = (y - n * 0x1.6A09E667F38p-7) - n * 0x1.E6484597D89B3p-50;
+    return erf_node(j, n * 0x1p-7, rest * argument_scale);
   }
   static constexpr double square_scale = 0.5, argument_scale = 0.7071067811865476;
   template <class V>
@@ -53,15 +96,63 @@ struct Normal {
   }
 };
 
-/// value times power, which may be a subnormal number.
-template <class V>
-struct Tail {
-  TwoPart<V> value;
-  V power;
-};
+// ---- The three formulas ----
 
+/// For magnitudes up to `near`. The short terms of a short number are exact.
 template <class Function, class V>
-Tail<V> tail_beyond(V ax) {
+V by_series(V x) {
+  const V y = Function::outward(x), z = y * y;
+  const V ys = round_by_adding(y, 0x1.8p39).value, zs = ys * ys;
+  const V leading = Function::whole / 2 - (Function::first * ys + Function::third * zs * ys);
+  const V rest = (Function::first + Function::third * ((z + zs) + y * ys)) * (y - ys);
+  return leading - (y * Function::near_series(z) + rest);
+}
+
+/// The p of a node up to 5: the terms of the integral of e^(-2us - d^2 s^2) over s from 0 to 1, but
+/// for the first.
+template <class V>
+V series(V u, V dd) {
+  // In pairs, which the processor computes side by side.
+  const V w = u * u;
+  const auto pair = [u](double even, double odd) { return odd * u + even; };
+  const V with_u =
+      ((pair(one_over(78.75), -one_over(315.0)) * w + pair(one_over(7.5), -one_over(22.5))) * w +
+       pair(one_over(1.5), -one_over(3.0))) *
+          w -
+      u;
+  const V with_dd =
+      (pair(-one_over(10.5), one_over(30.0)) * w + pair(-one_over(2.5), one_over(4.5))) * w +
+      pair(-one_over(3.0), 0.5);
+  const V with_dddd = one_over(7.0) * w + pair(one_over(10.0), -one_over(6.0));
+  return (with_dddd * dd + with_dd) * dd + with_u;
+}
+/// The same for floats.
+template <class V>
+V short_series(V u, V dd) {
+  return (0.5 * u - one_over(3.0)) * dd + horner(u, -one_over(3.0), one_over(1.5), -1.0) * u;
+}
+
+/// For anything below `far`.
+template <class Function, class Real, class V>
+V by_node(V x) {
+  const auto [erf, erf_low, slope, u, d, dd] = Function::node(magnitude(x));
+  const V step = slope * d;
+  const V p = std::is_same_v<Real, double> ? series(u, dd) : short_series(u, dd);
+  const BitsOf<V> side = bits(Function::outward(x));
+  const TwoPart<V> leading = ordered_sum(all_lanes<V>(1), -flip_sign(erf, side));
+  const V rest = flip_sign(p * step + erf_low + step, side);
+  return (leading.high + (leading.low - rest)) * (Function::whole / 2);
+}
+
+/// For R(y).
+template <class V>
+Place<V> scaled_erfc_place(V y) {
+  return place_by_eighths(scaled_erfc_rows, y, 4, 27.9);
+}
+
+/// From `far` to `end`.
+template <class Function, class V>
+V tail_beyond(V ax) {
   // The square as an exact high part and a rest: e^-(h + rest) = 2^m 2^(j/128) e^t.
   const auto [ax_high, ax_low] = halve(ax);
   const V h = Function::square_scale * ax_high * ax_high;
@@ -78,72 +169,63 @@ Tail<V> tail_beyond(V ax) {
   place.t += y.low;
   const TwoPart<V> r = value_in_parts<11>(place);
 
+  // Rounded once, since the result may be subnormal.
   const auto [r_high, r_low] = halve(r.high);
   const V power = from_bits<V>(power_of_two_bits<V>((k >> 7) + 200));
-  return {{e * r_high, e * (r_low + r.low) + e_rest * (r.high + r.low)},
-          power * (0x1p-200 * Function::whole / 2)};
+  return (e * r_high + (e * (r_low + r.low) + e_rest * (r.high + r.low))) *
+         (power * (0x1p-200 * Function::whole / 2));
 }
 
-/// `tail` or the other value, by the side of 0 on which x lies.
+/// The same for floats, whose squares are exact in a double.
 template <class Function, class V>
-V choose_side(V x, V tail, V whole_less_tail) {
-  const MaskOf<V> inward = test_tops([](auto top) { return top < 0; }, Function::outward(x));
-  return select<V>(inward, whole_less_tail, tail);
-}
-
-template <class Function, class V>
-V double_value(V x) {
-  const V ax = smaller(all_lanes<V>(Function::end), magnitude(x));
-  const auto [v, power] = tail_beyond<Function>(ax);
-  const V high = v.high * power, sum = Function::whole - high;
-  const V rest = ((Function::whole - sum) - high) - v.low * power;
-  // The tail is rounded once, so that subnormal results are right.
-  return choose_side<Function>(x, (v.high + v.low) * power, rest + sum);
-}
-
-/// For floats, whose squares are exact in a double.
-template <class Function, class V>
-V value_for_float(V x) {
-  const V ax = smaller(all_lanes<V>(15), magnitude(x));
+V short_tail_beyond(V ax) {
   constexpr Reduction<double> split = {6, 0.010830424696249145};
   const auto [t, k] = reduce<split>(-(Function::square_scale * ax * ax));
   const V p = (one_over(6.0) * t + 0.5) * (t * t) + t;
   const V e = look_up<V>(exp2_parts_64, k & 63).first;
   const V r = short_value<7>(scaled_erfc_place(Function::argument_scale * ax));
-  const V tail =
-      (e * p + e) * r * from_bits<V>(power_of_two_bits<V>(k >> 6)) * (Function::whole / 2);
-  return choose_side<Function>(x, tail, Function::whole - tail);
+  return (e * p + e) * r * from_bits<V>(power_of_two_bits<V>(k >> 6)) * (Function::whole / 2);
 }
 
-template <class Function, class V>
-V float_value(V x) {
-  return in_double([](auto wide) { return value_for_float<Function>(wide); }, x);
+/// Anything but a NaN.
+template <class Function, class Real, class V>
+V value_at(V x) {
+  const V ax = magnitude(x), outward = Function::outward(x);
+  const MaskOf<V> near = ax < Function::near, far = outward >= Function::far,
+                  full = outward < -Function::full;
+  if (every_lane(near)) return by_series<Function>(x);
+  const auto by_tail = [ax] {
+    if constexpr (std::is_same_v<Real, double>)
+      return tail_beyond<Function>(smaller(all_lanes<V>(Function::end), ax));
+    else
+      return short_tail_beyond<Function>(smaller(all_lanes<V>(15), ax));
+  };
+  V r = all_lanes<V>(Function::whole);
+  if (!every_lane(far | full)) r = by_node<Function, Real>(x);
+  if (any_lane(near)) r = select(near, by_series<Function>(x), r);
+  if (any_lane(far)) r = select(far, by_tail(), r);
+  return r;
 }
 
-/// The formulas lose the sign and the payload of a NaN.
+/// Elements are left over only to be reported, and since the formula loses the sign and the payload
+/// of a NaN. Infinite arguments have no underflow.
 template <class Real>
-Real unless_nan(Real x, Real value) {
-  return is_nan(x) ? quieted(x) : value;
-}
-
-/// Infinite arguments have no underflow.
-template <class Real>
-int32_t underflow_beyond(Real bound, Real x) {
-  return x > bound && is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+int32_t underflow_if(bool beyond, Real x, Real& r) {
+  if (is_nan(x)) r = quieted(x);
+  return beyond && is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
 }
 
 /// Reports results that are 0.
 struct HighErfc {
   static constexpr const char* name = "vdErfc";
+  static constexpr bool sees_results = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = double_value<Erfc>(x);
+    r = value_at<Erfc, double>(x);
     const auto is_beyond = [](auto top) { return (top >= 0x403B39DC) & (top < 0x7FF00000); };
     return test_tops(is_beyond, x) | (x != x);
   }
-  static int32_t special(double x, double& r) {
-    return r = unless_nan(x, double_value<Erfc>(x)), underflow_beyond(27.226017111108362, x);
-  }
+  static int32_t special(double x, double& r) { return underflow_if(x > 27.226017111108362, x, r); }
 };
 
 /// Reports subnormal results too, but only behind the last block and in blocks with an argument
@@ -151,25 +233,24 @@ struct HighErfc {
 struct LowErfc {
   static constexpr const char* name = "vdErfc";
   static constexpr int block = 4;
-  static constexpr bool rest_singly = true;
+  static constexpr bool rest_singly = true, sees_results = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = double_value<Erfc>(x), magnitude_from(x, 27.22603);
+    return r = value_at<Erfc, double>(x), magnitude_from(x, 27.22603);
   }
-  static int32_t special(double x, double& r) {
-    return r = unless_nan(x, double_value<Erfc>(x)), underflow_beyond(26.543258454250978, x);
-  }
+  static int32_t special(double x, double& r) { return underflow_if(x > 26.543258454250978, x, r); }
 };
 
 /// Reports results that are 0.
 struct DoubleNormal {
   static constexpr const char* name = "vdCdfNorm";
+  static constexpr bool sees_results = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = double_value<Normal>(x), (x < -38.485408335567335) | (x != x);
+    return r = value_at<Normal, double>(x), (x < -38.485408335567335) | (x != x);
   }
   static int32_t special(double x, double& r) {
-    return r = unless_nan(x, 0.0), is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return underflow_if(x < -38.485408335567335, x, r);
   }
 };
 
@@ -177,17 +258,15 @@ struct DoubleNormal {
 
 /// Subnormal results and zeros are reported behind the last block and in blocks with an argument
 /// whose result is 0.
-template <class Level>
-struct FloatErfc : Level {
+template <class Formula>
+struct FloatErfc : Formula {
   static constexpr const char* name = "vsErfc";
-  static constexpr bool rest_singly = true;
+  static constexpr bool rest_singly = true, sees_results = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::value(x), magnitude_from(x, Level::last);
+    return r = Formula::value(x), magnitude_from(x, Formula::last);
   }
-  static int32_t special(float x, float& r) {
-    return r = unless_nan(x, Level::value(x)), underflow_beyond(9.19454861f, x);
-  }
+  static int32_t special(float x, float& r) { return underflow_if(x > 9.19454861f, x, r); }
 };
 
 struct HighFloatErfc {
@@ -196,7 +275,7 @@ struct HighFloatErfc {
 
   template <class V>
   static V value(V x) {
-    return float_value<Erfc>(x);
+    return in_double([](auto wide) { return value_at<Erfc, float>(wide); }, x);
   }
 };
 
@@ -225,13 +304,13 @@ struct FastFloatErfc {
 
 struct FloatNormal {
   static constexpr const char* name = "vsCdfNorm";
+  static constexpr bool sees_results = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = float_value<Normal>(x), (x < -14.1701851f) | (x != x);
+    r = in_double([](auto wide) { return value_at<Normal, float>(wide); }, x);
+    return (x < -14.1701851f) | (x != x);
   }
-  static int32_t special(float x, float& r) {
-    return r = unless_nan(x, 0.0f), is_finite(x) ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
-  }
+  static int32_t special(float x, float& r) { return underflow_if(x < -14.1701851f, x, r); }
 };
 
 }  // namespace

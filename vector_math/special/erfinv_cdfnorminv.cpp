@@ -6,8 +6,11 @@
 // with y = min(x, 2 - x), x = 2p for the last, and P a polynomial on each quarter of a binade. High
 // accuracy carries the factors in two parts; floats are computed in doubles.
 //
-// Where y lies below the table, z = erfc^-1 y solves ln R(z) - z^2 = ln y, R(z) = e^(z^2) erfc z,
-// by Newton's method in 80-bit numbers.
+// Below the table
+//
+//   erfc^-1 y = sqrt(L) Q(L),   L = -ln y
+//
+// with Q a polynomial on eighths of the binades of L.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dErfInv: low 1.8 at -0x1.8c66e407e07cbp-1, high 0.52 at -0x1.e569f27364c52p-2, fastest
@@ -26,23 +29,21 @@
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/eighty_bit/eighty_bit.h"
 #include "vector_math/exp_log/natural_log.h"
 #include "vector_math/special/row_polynomial.h"
 
 namespace ozr {
 namespace {
 
-/// The factor before P, and y.
+/// The factor before P, and y. Only that of the first function is rounded.
 template <class V>
 struct Split {
-  TwoPart<V> factor;
-  V y;
+  TwoPart<V> factor, y;
 };
 
 template <class V>
 Split<V> split_at_1(V x) {
-  return {-ordered_sum(all_lanes<V>(-1), x), smaller(x, 2.0 - x)};
+  return {-ordered_sum(all_lanes<V>(-1), x), {smaller(x, 2.0 - x), V{}}};
 }
 
 /// Each function has its domain, the result at the lower end, and its table.
@@ -52,13 +53,13 @@ struct ErfInv {
   static constexpr auto& rows = inverse_erf_rows;
   template <class V>
   static Split<V> split(V x) {
-    return {{x, V{}}, 1.0 - magnitude(x)};
+    return {{x, V{}}, ordered_sum(all_lanes<V>(1), -magnitude(x))};
   }
 };
 struct ErfcInv {
   static constexpr const char* names[2] = {"vsErfcInv", "vdErfcInv"};
   static constexpr double low = 0, high = 2, at_low = infinity<double>;
-  static constexpr Extended tail_scale = 1;
+  static constexpr double tail_sign = 1;
   static constexpr auto& rows = inverse_erf_rows;
   template <class V>
   static Split<V> split(V x) {
@@ -68,7 +69,7 @@ struct ErfcInv {
 struct CdfNormInv {
   static constexpr const char* names[2] = {"vsCdfNormInv", "vdCdfNormInv"};
   static constexpr double low = 0, high = 1, at_low = -infinity<double>;
-  static constexpr Extended tail_scale = -0xB.504F333F9DE6484p-3L;  // sqrt 2
+  static constexpr double tail_sign = -1;
   static constexpr auto& rows = inverse_normal_rows;
   template <class V>
   static Split<V> split(V p) {
@@ -76,15 +77,6 @@ struct CdfNormInv {
     return {-factor, y};
   }
 };
-
-template <class Function, class V>
-MaskOf<V> unfinished(V x) {
-  using Real = RealOf<V>;
-  constexpr Real high = Function::high;
-  if constexpr (Function::low < 0) return magnitude_from(x, high);
-  // From y = 2^-53 on.
-  return outside(x, 0x1p-54f * high, high * (1 - std::numeric_limits<Real>::epsilon() / 2));
-}
 
 /// The rows go by the quarters of binades from 1 down; t counts in units of the binade.
 template <class Function, class V>
@@ -95,26 +87,52 @@ Place<V> place_of(V y) {
           from_bits<V>((bits(inside) & 0x0003FFFFFFFFFFFF) | bits(1.0)) - 1.125};
 }
 
+/// 1 / 2^k for a number of the binade from 2^k on.
+template <class V>
+V one_over_binade(V x) {
+  return from_bits<V>((BitsOf<V>{} + 0x7FE0000000000000) - (bits(x) & 0x7FF0000000000000));
+}
+
+/// a b, rounded once but for 1/100 unit: the product of the high halves is exact.
+template <class V>
+V rounded_product(TwoPart<V> a, TwoPart<V> b) {
+  const auto [ah, al] = halve(a.high);
+  const auto [bh, bl] = halve(b.high);
+  return ah * bh + ((al + a.low) * bh + a.high * (bl + b.low));
+}
+
 template <class Function, int degree, class V>
 V short_inverse(V x) {
   const auto [factor, y] = Function::split(x);
-  return factor.high * short_value<degree>(place_of<Function>(y));
+  return factor.high * short_value<degree>(place_of<Function>(y.high));
 }
 
-/// erfc^-1 y for 0 < y < 2^-53, times scale.
-double inverse_of_tail(Extended y, Extended scale) {
-  constexpr double half_root_pi = 0.886226925452758;
-  const Extended log_y = extended_log(y);
-  // A start good to 1e-4; the first step need not be accurate either.
-  const double root = square_root(static_cast<double>(-log_y));
-  const double start = root + horner(1 / root, 51.1161, -30.3524, 8.46547, -1.93511, -0.0102204);
-  const auto r_at = [](double z) { return short_value<11>(scaled_erfc_place(z)); };
-  const double r_start = r_at(start);
-  const double near = start + (natural_log(r_start) - start * start - static_cast<double>(log_y)) *
-                                  (r_start * half_root_pi);
-  const double r = r_at(near);
-  const Extended z = near + (extended_log(r) - Extended{near} * near - log_y) * (r * half_root_pi);
-  return static_cast<double>(z * scale);
+/// For L.
+template <class V>
+Place<V> inverse_tail_place(V l) {
+  return place_by_eighths(inverse_tail_rows, l, 32, 744.5);
+}
+
+/// The functions of x 2^shift, for a positive normal x.
+template <class Function, class V>
+V inverse_of_tail(V x, double shift = 0) {
+  // Phi^-1 p = -sqrt 2 erfc^-1 2p
+  constexpr bool doubled = Function::high == 1;
+  const TwoPart<V> log = log_in_parts<V>({x, V{}}, shift + doubled),
+                   l = ordered_sum(-log.high, -log.low);
+  Place<V> place = inverse_tail_place(l.high);
+  place.t += l.low;
+  constexpr double scale = doubled ? 2 : 1;
+  return rounded_product(root_in_parts<V>({l.high * scale, l.low * scale}),
+                         value_in_parts<11>(place)) *
+         Function::tail_sign;
+}
+
+template <class Function, class V>
+V short_inverse_of_tail(V x) {
+  constexpr double scale = 2 / Function::high;
+  const V l = -natural_log(x * scale);
+  return square_root(l * scale) * short_value<5>(inverse_tail_place(l)) * Function::tail_sign;
 }
 
 /// What the levels of one precision share.
@@ -122,8 +140,26 @@ template <class Function, class Real>
 struct Inverse {
   static constexpr const char* name = Function::names[std::is_same_v<Real, double>];
   // Only the inverse of the error function follows the mode word.
-  static constexpr Environment environment =
-      Function::low < 0 ? Environment{} : extended_environment;
+  static constexpr Environment environment = {Function::low < 0 ? SseRegister::by_mode
+                                                                : SseRegister::untouched};
+
+  template <class V>
+  static MaskOf<V> left_over(V x) {
+    if constexpr (Function::low < 0) return magnitude_from(x, Real(Function::high));
+    // From y = 2^-53 on.
+    constexpr Real high = Function::high;
+    return outside(x, Real(0x1p-54) * high, high * (1 - std::numeric_limits<Real>::epsilon() / 2));
+  }
+
+  /// Normal numbers below that.
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) requires(Function::low == 0) {
+    if constexpr (std::is_same_v<Real, double>)
+      r = inverse_of_tail<Function>(x);
+    else
+      r = in_double([](auto wide) { return short_inverse_of_tail<Function>(wide); }, x);
+    return outside(x, std::numeric_limits<Real>::min(), Real(0x1p-53));
+  }
 
   static int32_t special(Real x, Real& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
@@ -134,9 +170,12 @@ struct Inverse {
       return EFN_STATUS_SING;
     }
     if constexpr (Function::low == 0) {
-      if (bits(x) < bits(Real{1})) {
-        const Extended y = Extended{x} * (2 / Function::high);
-        r = static_cast<Real>(inverse_of_tail(y, Function::tail_scale));
+      if (is_subnormal(x) && top_of(x) >= 0) {
+        // Its integer of last places reads it whatever the registers do with subnormal numbers.
+        constexpr int last_place =
+            std::numeric_limits<Real>::min_exponent - fraction_bits<Real> - 1;
+        const auto places = static_cast<double>(bits(x));
+        r = static_cast<Real>(inverse_of_tail<Function>(places, last_place));
         return EFN_STATUS_OK;
       }
     }
@@ -145,50 +184,51 @@ struct Inverse {
 };
 
 template <class Function, int degree>
-struct Double : Inverse<Function, double> {
+struct Low : Inverse<Function, double> {
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    return r = short_inverse<Function, degree>(x), unfinished<Function>(x);
+  static void ordinary(V x, V& r) {
+    r = short_inverse<Function, degree>(x);
   }
 };
 
 template <class Function>
-struct HighDouble : Inverse<Function, double> {
+struct High : Inverse<Function, double> {
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static void ordinary(V x, V& r) {
     auto [factor, y] = Function::split(x);
     // The low parts of the least arguments would be subnormal.
     constexpr bool scaled = Function::low < 0;
     if constexpr (scaled) factor.high *= 0x1p200;
-    r = value_of(factor * value_in_parts<13>(place_of<Function>(y)));
+    Place<V> place = place_of<Function>(y.high);
+    if constexpr (scaled) place.t += y.low * one_over_binade(y.high);
+    r = rounded_product(factor, value_in_parts<13>(place));
     if constexpr (scaled) r *= 0x1p-200;
     r = with_sign_of(factor.high, r);  // of a zero too
-    return unfinished<Function>(x);
   }
 };
 
 template <class Function, int degree>
 struct Float : Inverse<Function, float> {
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static void ordinary(V x, V& r) {
     r = in_double([](auto wide) { return short_inverse<Function, degree>(wide); }, x);
-    return unfinished<Function>(x);
   }
 };
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, ErfInv, (kernel<Double<ErfInv, 13>>), kernel<HighDouble<ErfInv>>,
-                    (kernel<Double<ErfInv, 7>>), 27.22f, 46.47f, 11.93f)
-OZR_VECTOR_FUNCTION(s, ErfInv, (kernel<Float<ErfInv, 6>>), (kernel<Float<ErfInv, 9>>),
-                    (kernel<Float<ErfInv, 3>>), 9.01f, 19.48f, 6.91f)
-OZR_VECTOR_FUNCTION(d, ErfcInv, (kernel<Double<ErfcInv, 13>>), kernel<HighDouble<ErfcInv>>,
-                    (kernel<Double<ErfcInv, 7>>), 27.33f, 42.21f, 14.51f)
-OZR_VECTOR_FUNCTION(s, ErfcInv, (kernel<Float<ErfcInv, 6>>), (kernel<Float<ErfcInv, 9>>),
-                    (kernel<Float<ErfcInv, 3>>), 10.21f, 18.98f, 7.94f)
-OZR_VECTOR_FUNCTION(d, CdfNormInv, (kernel<Double<CdfNormInv, 13>>), kernel<HighDouble<CdfNormInv>>,
-                    (kernel<Double<CdfNormInv, 7>>), 28.07f, 42.53f, 14.82f)
-OZR_VECTOR_FUNCTION(s, CdfNormInv, (kernel<Float<CdfNormInv, 6>>), (kernel<Float<CdfNormInv, 9>>),
-                    (kernel<Float<CdfNormInv, 3>>), 9.87f, 18.88f, 8.03f)
+#define OZR_INVERSE(F, ...) \
+  OZR_VECTOR_FUNCTION(d, F, (kernel<Low<F, 13>>), kernel<High<F>>, (kernel<Low<F, 7>>), __VA_ARGS__)
+#define OZR_FLOAT_INVERSE(F, ...)                                                                \
+  OZR_VECTOR_FUNCTION(s, F, (kernel<Float<F, 6>>), (kernel<Float<F, 9>>), (kernel<Float<F, 3>>), \
+                      __VA_ARGS__)
+OZR_INVERSE(ErfInv, 27.22f, 46.47f, 11.93f)
+OZR_FLOAT_INVERSE(ErfInv, 9.01f, 19.48f, 6.91f)
+OZR_INVERSE(ErfcInv, 27.33f, 42.21f, 14.51f)
+OZR_FLOAT_INVERSE(ErfcInv, 10.21f, 18.98f, 7.94f)
+OZR_INVERSE(CdfNormInv, 28.07f, 42.53f, 14.82f)
+OZR_FLOAT_INVERSE(CdfNormInv, 9.87f, 18.88f, 8.03f)
+#undef OZR_INVERSE
+#undef OZR_FLOAT_INVERSE
 
 }  // namespace ozr

@@ -21,11 +21,12 @@ inline Place<V> log_gamma_place(V x) {
   return place_by_eighths(log_gamma_rows, x, 0.5, 1023);
 }
 
-/// To the precision of the degree, at most 11.
+/// To the precision of the degree, at most 11. Its zeros are positive.
 template <int degree, class V>
 inline V short_log_gamma(V x) {
   return short_value<degree>(log_gamma_place(x)) *
-         select<V>(x < 4.0, (x - 1.0) * (x - 2.0), all_lanes<V>(1));
+             select<V>(x < 4.0, (x - 1.0) * (x - 2.0), all_lanes<V>(1)) +
+         0.0;
 }
 
 /// For x from 1/2 up. The error is relative also next to 1 and 2, where it is 0.

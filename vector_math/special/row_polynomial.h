@@ -21,12 +21,6 @@ inline Place<V> place_by_eighths(const double (&table)[count][14], V x, double f
   return {rows, x - columns_from(rows, 12).second};
 }
 
-/// For e^(y^2) erfc y. The first row reaches from 0 to 1/8.
-template <class V>
-inline Place<V> scaled_erfc_place(V y) {
-  return place_by_eighths(scaled_erfc_rows, y, 0.1171875, 27.9);
-}
-
 /// The value to the given degree, which may lie below that of the row.
 template <int degree, class V>
 inline V short_value(Place<V> place) {
