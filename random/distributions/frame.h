@@ -15,7 +15,6 @@
 #include "random/streams/chunks.h"
 #include "random/streams/registry.h"
 #include "vector_math/control/kernel_calls.h"
-#include "vector_math/control/thread_state.h"
 
 namespace ozr {
 
@@ -114,8 +113,8 @@ int32_t replace_inverse_error_function(efnErrorContext* error);
 class ErrorGuard {
  public:
   explicit ErrorGuard(efnErrorCallBack* callback)
-      : mode_(_efnGetMode()),
-        state_(efn_GetThreadState()),
+      : state_(efn_GetThreadState()),
+        mode_(state_.mode != 0 ? state_.mode : _efnGetMode()),
         callback_(std::exchange(state_.callback, callback)) {
     constexpr uint32_t fields = 0xFF00 | EFN_FLUSH_MASK;  // errors and subnormal numbers
     state_.mode = (mode_ & ~fields) | EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF;
@@ -128,8 +127,8 @@ class ErrorGuard {
   ErrorGuard& operator=(const ErrorGuard&) = delete;
 
  private:
-  uint32_t mode_;
   efnThreadState& state_;
+  uint32_t mode_;
   efnErrorCallBack* callback_;
 };
 

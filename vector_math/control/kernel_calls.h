@@ -3,6 +3,7 @@
 #pragma once
 
 #include "ozr_vector_tables.h"
+#include "vector_math/control/thread_state.h"
 
 namespace ozr {
 
@@ -13,8 +14,8 @@ enum KernelSlot : int { la_slot, ha_slot, ep_slot };
 /// says so already: for a single number two writes take as long as its logarithm.
 class SubnormalGuard {
  public:
-  SubnormalGuard() : mode_(_efnGetMode()), changes_((mode_ & EFN_FLUSH_MASK) != EFN_FLUSH_OFF) {
-    if (changes_) _efnSetMode(EFN_FLUSH_OFF);
+  SubnormalGuard() : changes_((efn_GetThreadState().mode & EFN_FLUSH_MASK) != EFN_FLUSH_OFF) {
+    if (changes_) mode_ = _efnSetMode(EFN_FLUSH_OFF);
   }
   ~SubnormalGuard() {
     if (changes_) _efnSetMode(mode_);
@@ -23,8 +24,8 @@ class SubnormalGuard {
   SubnormalGuard& operator=(const SubnormalGuard&) = delete;
 
  private:
-  uint32_t mode_;
   bool changes_;
+  uint32_t mode_;
 };
 
 template <class Kernel, class... Arguments>

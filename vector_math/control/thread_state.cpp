@@ -73,19 +73,6 @@ void detach_process() {
   heap = nullptr;
 }
 
-[[gnu::noinline, gnu::cold]] efnThreadState& find_or_make_state() {
-  efnThreadState* state = existing_block();
-  if (state == nullptr && make_slot()) {
-    services.watch_for_exit();
-    state = make_block();
-  }
-  if (state == nullptr) {
-    ozr_PrintMessage(out_of_memory_message);
-    services.end_process(1);
-  }
-  return *(cached_state = state);
-}
-
 /// The loader's call. A constructor cannot refuse the load: after a failure the first use tries
 /// again, and ends the process when it fails too.
 [[gnu::constructor]] void on_load() { library_entry(EntryReason::process_attach, false); }
@@ -100,10 +87,17 @@ void detach_process() {
 
 template const bool platform::free_after_fork<making>;
 
-efnThreadState& efn_GetThreadState() {
-  if (cached_state != nullptr) [[likely]]
-    return *cached_state;
-  return find_or_make_state();
+[[gnu::cold]] efnThreadState& find_or_make_state() {
+  efnThreadState* state = existing_block();
+  if (state == nullptr && make_slot()) {
+    services.watch_for_exit();
+    state = make_block();
+  }
+  if (state == nullptr) {
+    ozr_PrintMessage(out_of_memory_message);
+    services.end_process(1);
+  }
+  return *(cached_state = state);
 }
 
 bool library_entry(EntryReason reason, bool process_ends) {

@@ -14,11 +14,14 @@ struct efnThreadState {
   const void* input_base;  // reports count element indices from here when it is not null
 };
 
-/// The calling thread's state, made on first use. Without memory for it the process ends.
-efnThreadState& efn_GetThreadState();
-
 /// The state, once it is made. Saves the way through the slot.
 [[gnu::tls_model("initial-exec")]] extern constinit thread_local efnThreadState* cached_state;
+
+/// The calling thread's state, made on first use. Without memory for it the process ends.
+efnThreadState& find_or_make_state();
+inline efnThreadState& efn_GetThreadState() {
+  return cached_state != nullptr ? *cached_state : find_or_make_state();
+}
 
 /// Whether the thread's mode word asks for flushing. No default does, so a thread that has no state
 /// yet needs none for this.
