@@ -53,64 +53,67 @@ void take_ranks(const T* orders, int64_t count, int64_t n, int64_t* ranks) {
   std::sort(ranks, ranks + 2 * count);
 }
 
-/// A sorted sample of many numbers, which tells roughly where a rank lies among them.
-template <class T>
-class RankSample {
- public:
-  RankSample(int64_t n, const T* x) : n_(n), x_(x), count_(std::min(n / 24, most)) {
-    for (int64_t i = 0; i < count_; ++i) sample_[i] = x[i * (n / count_)];
-    quick_sort(Contiguous<T>{sample_}, count_);
-  }
-
-  /// The numbers that lie about the ranks r and r + 1.
-  struct Neighbours {
-    int64_t count, below;  // how many they are, and how many numbers lie below them
-  };
-  /// Copies them to `room`. None where they don't fit, miss the ranks, or where there are NaNs.
-  Neighbours find(int64_t r, T* room, int64_t room_size) const {
-    constexpr T infinity = std::numeric_limits<T>::infinity();
-    const double place = static_cast<double>(r) * count_ / n_;
-    const double slack = 1.25 * __builtin_sqrt(static_cast<double>(count_)) + 2;
-    const T low = place < slack ? -infinity : sample_[static_cast<int64_t>(place - slack)];
-    const T high = place + slack < count_ ? sample_[static_cast<int64_t>(place + slack)] : infinity;
-    int64_t taken = 0, below = 0, above = 0;
-    for (int64_t i = 0; i < n_ && taken < room_size; ++i) {
-      const T e = x_[i];
-      room[taken] = e;  // stays if it lies between; no jump depends on that
-      below += (e < low), above += (e > high);
-      taken += static_cast<int64_t>(e >= low) & static_cast<int64_t>(e <= high);
-    }
-    const bool found = below <= r && std::min(r + 1, n_ - 1) < below + taken;
-    return {found && below + taken + above == n_ ? taken : 0, below};
-  }
-
- private:
-  static constexpr int64_t most = 2048;
-  int64_t n_;
-  const T* x_;
-  int64_t count_;
-  T sample_[most];
+/// Some of n numbers, and how many lie below them.
+struct Neighbours {
+  int64_t count, below;
 };
+
+/// Copies to `room`, in their order, the numbers between two of a sorted sample, which enclose the
+/// ranks r and r + 1 most likely. None where they don't fit, miss the ranks, or where there are
+/// NaNs. The numbers may stand in the room already.
+template <class T>
+Neighbours enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size) {
+  constexpr int64_t most = 2048;
+  constexpr T infinity = std::numeric_limits<T>::infinity();
+  T sample[most];
+  const double root = __builtin_sqrt(static_cast<double>(n));
+  const int64_t size = std::min(static_cast<int64_t>(2 * root), most);
+  for (int64_t i = 0; i < size; ++i) sample[i] = x[i * (n / size)];
+  quick_sort(Contiguous<T>{sample}, size);
+  const double place = static_cast<double>(r) * size / n;
+  const double slack = 1.25 * __builtin_sqrt(static_cast<double>(size)) + 2;
+  const T low = place < slack ? -infinity : sample[static_cast<int64_t>(place - slack)];
+  const T high = place + slack < size ? sample[static_cast<int64_t>(place + slack)] : infinity;
+
+  int64_t taken = 0, below = 0, above = 0;
+  for (int64_t i = 0; i < n && taken < room_size; ++i) {
+    const T e = x[i];
+    room[taken] = e;  // stays if it lies between; no jump depends on that
+    below += (e < low), above += (e > high);
+    taken += static_cast<int64_t>(e >= low) & static_cast<int64_t>(e <= high);
+  }
+  const bool found = below <= r && std::min(r + 1, n - 1) < below + taken;
+  return {found && below + taken + above == n ? taken : 0, below};
+}
+
+/// The same again and again, until few are left: those come into order. False where that fails.
+template <class T>
+bool find_quantile(T order, int64_t n, const T* x, T* room, int64_t room_size, T& result) {
+  const int64_t r = rank_below(order, n), next = std::min(r + 1, n - 1);
+  Neighbours near{n, 0};
+  for (int64_t last = 2 * n; near.count > 200 && near.count < last - last / 4;) {
+    last = near.count;
+    const auto [count, below] = enclose(r - near.below, near.count, x, room, room_size);
+    if (count == 0) return false;
+    near = {count, near.below + below}, x = room;
+  }
+  const int64_t ranks[] = {r - near.below, next - near.below};
+  select_ranks(Contiguous<T>{room}, near.count, ranks, 2);
+  result = quantile(order, n, [=](int64_t rank) { return room[rank - near.below]; });
+  return true;
+}
 
 /// The quantiles of n numbers in any order. `work` has room for them, and may be where they stand.
 template <class T>
 void take_quantiles(const QuantileOrders<T>& orders, int64_t n, const T* x, T* work, T* quantiles) {
   // For more orders than this, everything is looked at together.
-  constexpr int64_t few = 8;
-  const int64_t room_size = n / 8 + 512;
+  constexpr int64_t few = 8, many_numbers = 500;
+  const int64_t room_size = n / 4 + 512;
   int64_t done = 0;
-  if (Scratch<T> room; n >= 1000 && orders.count <= few && room.allocate(room_size)) {
-    const RankSample<T> sample(n, x);
-    for (; done < orders.count; ++done) {
-      const T order = orders.orders[done];
-      const int64_t r = rank_below(order, n);
-      const auto [count, below] = sample.find(r, room.get(), room_size);
-      if (count == 0) break;
-      const int64_t ranks[] = {r - below, std::min(r + 1, n - 1) - below};
-      select_ranks(Contiguous<T>{room.get()}, count, ranks, 2);
-      quantiles[done] = quantile(order, n, [&](int64_t rank) { return room[rank - below]; });
-    }
-  }
+  if (Scratch<T> room; n >= many_numbers && orders.count <= few && room.allocate(room_size))
+    while (done < orders.count &&
+           find_quantile(orders.orders[done], n, x, room.get(), room_size, quantiles[done]))
+      ++done;
   if (done == orders.count) return;
   if (x != work) std::copy_n(x, n, work);
   select_ranks(Contiguous<T>{work}, n, orders.ranks, 2 * orders.count);
