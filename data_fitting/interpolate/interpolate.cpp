@@ -1,5 +1,5 @@
 // Values and derivatives of a task's splines at any sites.
-#include "data_fitting/interpolate/interpolation.h"
+#include "data_fitting/interpolate/blocks.h"
 #include "data_fitting/search/search_methods.h"
 
 namespace ozr {

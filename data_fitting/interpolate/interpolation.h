@@ -4,6 +4,7 @@
 #include "data_fitting/evaluation.h"
 #include "data_fitting/interpolate/derivatives.h"
 #include "frame/scratch.h"
+#include "numeric/loops.h"
 
 namespace ozr {
 
@@ -135,30 +136,40 @@ int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
     if (in.orders.count() != 1) return DF_ONE_ORDER_ONLY;
     if (!in.orders.value_only()) return DF_VALUE_ONLY;
   }
+  // Continuous from the left, a step ends with its breakpoint.
+  if (in.kind == DFSplineKind::steps_from_left)
+    for (int64_t i = 0; i < group.count; ++i) {
+      int64_t& b = group.piece[i];
+      b -= b > 0 && group.site[i] == in.task.breakpoint(b);
+    }
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const FunctionValues<T> y = in.task.values(f);
     in.orders.each([&](int64_t k, int64_t slot) {
-      store_results(group, f, slot, [&](int64_t i) -> T {
-        int64_t b = group.piece[i];
-        // Continuous from the left, a step ends with its breakpoint.
-        if (in.kind == DFSplineKind::steps_from_left && b > 0 &&
-            group.site[i] == in.task.breakpoint(b))
-          --b;
-        return k == 0 ? y[b] : 0;
-      });
+      store_results(group, f, slot, [&](int64_t i) -> T { return k == 0 ? y[group.piece[i]] : 0; });
     });
   }
   return DF_OK;
 }
 
+/// How far each site is from the breakpoint of its piece. Taken before the first result is stored,
+/// which may be where the sites stand.
+template <class T>
+void take_distances(const Interpolation<T>& in, const SiteGroup<T>& group, T* t) {
+  with_cells(in.task, [&](const auto& cells) {
+    for (int64_t i = 0; i < group.count; ++i)
+      t[i] = group.site[i] - cells.breakpoint(group.piece[i]);
+  });
+}
+
 template <class T>
 void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group) {
   const int64_t terms = in.task.record.s_order;
+  T t[block_sites];
+  take_distances(in, group, t);
   for (int64_t f = 0; f < in.task.functions; ++f)
     in.orders.each([&](int64_t k, int64_t slot) {
       store_results(group, f, slot, [&](int64_t i) {
-        const T* const c = in.task.coefficients(f) + group.piece[i] * terms;
-        return derivative_of_any(terms, k, group.site[i] - in.task.breakpoint(group.piece[i]), c);
+        return derivative_of_any(terms, k, t[i], in.task.coefficients(f) + group.piece[i] * terms);
       });
     });
 }
@@ -166,11 +177,9 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
 template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   T distances[block_sites];
-  T* const t = distances;
+  take_distances(in, group, distances);
+  const T* const t = distances;
   const int64_t* const piece = group.piece;
-  with_cells(in.task, [&](const auto& cells) {
-    for (int64_t i = 0; i < group.count; ++i) t[i] = group.site[i] - cells.breakpoint(piece[i]);
-  });
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f);
     in.orders.each([&](int64_t k, int64_t slot) {
@@ -187,8 +196,12 @@ void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
 template <int terms, class T>
 void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, int64_t piece) {
   using V = PackOf<T>;
-  const auto [count, site] = std::pair(group.count, group.site);
+  const int64_t count = group.count;
+  T t[block_sites];
   const T left = in.task.breakpoint(piece);
+  for_elements<T>(count, [&](auto pack, int64_t i) {
+    store(load<decltype(pack)>(group.site + i) - left, t + i);
+  });
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f) + piece * terms;
     in.orders.each([&](int64_t k, int64_t slot) {
@@ -197,8 +210,8 @@ void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, i
         T* const r = &group.results.at(f, 0, slot);
         int64_t i = 0;
         for (; stride == 1 && i <= count - lanes_of<V>; i += lanes_of<V>)
-          store(derivative<terms, order>(load<V>(site + i) - left, c), r + i);
-        for (; i < count; ++i) r[i * stride] = derivative<terms, order>(site[i] - left, c);
+          store(derivative<terms, order>(load<V>(t + i), c), r + i);
+        for (; i < count; ++i) r[i * stride] = derivative<terms, order>(t[i], c);
       });
     });
   }
@@ -228,124 +241,21 @@ int32_t evaluate(const Interpolation<T>& in, const SiteGroup<T>& group) {
   return DF_OK;
 }
 
+/// Hands over the cells of a block, when they are wanted; place tells where each site stands in it.
+/// Of a search that has failed, tasks of doubles get what the callback wrote, and those of floats
+/// 0.
 template <class T>
-void store_cell(const Interpolation<T>& in, int64_t i, int64_t cell) {
-  if ((in.task.record.flags & 1) != 0)
-    static_cast<int64_t*>(in.cell)[i] = cell;
-  else
-    static_cast<int32_t*>(in.cell)[i] = static_cast<int32_t>(std::min<int64_t>(cell, INT32_MAX));
-}
-
-/// The sites of one side: by the caller's callback or, without one, by the task's spline.
-template <class T>
-int32_t interpolate_side(const Interpolation<T>& in, int side, const SiteGroup<T>& group) {
-  const int32_t status = find_pieces(in, group);
-  if (status < 0) return status;
-  const auto& [callback, params] = in.user[side];
-  if (callback == nullptr) return evaluate(in, group);
-  const bool is_step = uses_values(in.kind) && in.kind != DFSplineKind::look_up;
-  if (side == CallersSplines<DFInterpCallback>::right && is_step)
-    std::fill_n(group.piece, group.count, in.task.nx - 2);
-  const int64_t count = group.count;  // a callback that writes to it changes this copy only
-  return callback(&count, group.piece, group.site, group.results.r, params);
-}
-
-/// The sites of a block for callers with callbacks: those left of the partition, inside, and right
-/// of it. Their results wait in one place, side after side, and are 0 where nobody writes them.
-/// When something fails, they are handed over as they are, or not at all.
-template <class T>
-int32_t interpolate_sides(const Interpolation<T>& in, int64_t first, const SiteGroup<T>& block,
-                          int64_t& sorted_from) {
-  using enum CallersSplines<DFInterpCallback>::Side;
-  const int64_t slots = in.orders.count(), functions = in.task.functions;
-  int64_t all;
-  if (__builtin_mul_overflow(block.count * slots, functions, &all)) return DF_NO_MEMORY;
-  NearScratch<T, 1024> memory;
-  T* const waiting = memory.take(all);
-  if (waiting == nullptr) return DF_NO_MEMORY;
-  std::fill_n(waiting, all, T(0));
-
-  const T last = in.task.last_breakpoint();
-  // Among sorted doubles a site on the last breakpoint counts as right of the partition.
-  const bool last_is_right = sizeof(T) == sizeof(double) && in.search.method == sorted_search;
-  int side_of[block_sites];
-  std::array<int64_t, 3> count = {};
-  for (int64_t i = 0; i < block.count; ++i) {
-    const T s = block.site[i];
-    const bool is_right = last_is_right ? !(s < last) : s > last;
-    ++count[side_of[i] = s < in.task.x[0] ? left : is_right ? right : inside];
+void store_cells(const Interpolation<T>& in, int64_t first, int64_t count, const int64_t* cell,
+                 int32_t status, const int64_t* place = nullptr) {
+  if (in.cell == nullptr) return;
+  const bool lost = status < 0 && sizeof(T) == sizeof(float);
+  for (int64_t i = 0; i < count; ++i) {
+    const int64_t at = first + (place == nullptr ? i : place[i]), k = lost ? 0 : cell[i];
+    if ((in.task.record.flags & 1) != 0)
+      static_cast<int64_t*>(in.cell)[at] = k;
+    else
+      static_cast<int32_t*>(in.cell)[at] = static_cast<int32_t>(std::min<int64_t>(k, INT32_MAX));
   }
-  T site[block_sites];
-  int64_t place[block_sites];
-  std::array<int64_t, 3> next = {0, count[left], count[left] + count[inside]};
-  std::array<SiteGroup<T>, 3> groups;
-  for (const int side : {left, inside, right})
-    groups[side] = {
-        count[side], site + next[side], block.cell + next[side], block.piece + next[side],
-        Results<T>::by_site(waiting + next[side] * slots * functions, count[side], slots)};
-  for (int64_t i = 0; i < block.count; ++i) {
-    const int64_t at = next[side_of[i]]++;
-    place[at] = i, site[at] = block.site[i];
-  }
-  std::fill_n(groups[left].cell, count[left], 0);
-  std::fill_n(groups[right].cell, count[right], in.task.nx);
-
-  int32_t status = DF_OK;
-  for (int side = left; side <= right && status >= 0; ++side) {
-    const SiteGroup<T>& group = groups[side];
-    if (side == inside) {
-      if (group.count > 0)
-        status = find_cells(in.search, group.count, group.site, sorted_from, group.cell);
-      if (status < 0) break;
-      for (int64_t i = 0; in.cell != nullptr && i < block.count; ++i)
-        store_cell(in, first + place[i], block.cell[i]);
-    }
-    if (group.count > 0) status = interpolate_side(in, side, group);
-  }
-  if (status < 0 && in.all_or_none) return status;
-  const int64_t* to = place;
-  for (const SiteGroup<T>& group : groups) {
-    for (int64_t f = 0; f < functions; ++f)
-      for (int64_t k = 0; k < slots; ++k)
-        for (int64_t i = 0; i < group.count; ++i)
-          block.results.at(f, to[i], k) = group.results.at(f, i, k);
-    to += group.count;
-  }
-  return status;
-}
-
-/// The sites from `first` on, at most a block. sorted_from is where a sorted search goes on. The
-/// status is the last one of what was called, or the first negative one.
-template <class T>
-int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t count,
-                          int64_t& sorted_from) {
-  T room[block_sites];
-  int64_t cell[block_sites], piece[block_sites];
-  const SiteGroup<T> block = {count, in.sites.run(first, count, room), cell, piece,
-                              in.results.from(first)};
-  if (in.user.any()) return interpolate_sides(in, first, block, sorted_from);
-
-  if (count > 0 && in.search.method == sorted_search && !in.sites.spread &&
-      in.kind != DFSplineKind::quadratic_with_knots) {
-    // Sorted sites are often so close that one cell holds all of them.
-    int64_t shared;
-    find_cells(in.search, 1, block.site, sorted_from, &shared);
-    if (shared == in.task.nx || block.site[count - 1] < in.task.x[shared]) {
-      const int64_t only = std::clamp<int64_t>(shared - 1, 0, in.task.nx - 2);
-      if (with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, only); })) {
-        for (int64_t i = 0; in.cell != nullptr && i < count; ++i) store_cell(in, first + i, shared);
-        return DF_OK;
-      }
-    }
-  }
-  int32_t status = find_cells(in.search, count, block.site, sorted_from, cell);
-  if (status < 0) return status;
-  for (int64_t i = 0; in.cell != nullptr && i < count; ++i) store_cell(in, first + i, cell[i]);
-  status = find_pieces(in, block);
-  if (status >= 0) status = evaluate(in, block);
-  // A look-up that fails leaves zeros for its first function where it writes site by site.
-  if (status < 0 && !in.all_or_none) std::fill_n(block.results.r, count * in.orders.count(), T(0));
-  return status;
 }
 
 }  // namespace ozr

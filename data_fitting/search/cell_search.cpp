@@ -39,9 +39,11 @@ int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_
     plain_cells(search, n, site, sorted_from, cell);
     return DF_OK;
   }
-  const int32_t status = callback_cells<128>(search, n, site, cell);
-  if (status < 0) return status;
-  for (int64_t i = 0; i < n; ++i) cell[i] = std::clamp<int64_t>(cell[i], 0, search.nx);
+  uint32_t settled[most_sites] = {};
+  std::fill_n(cell, n, 0);
+  const int32_t status = ask_callback(search, n, site, cell, settled);
+  if (status >= 0)
+    for (int64_t i = 0; i < n; ++i) cell[i] = std::clamp<int64_t>(cell[i], 0, search.nx);
   return status;
 }
 

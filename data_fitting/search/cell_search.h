@@ -64,9 +64,12 @@ struct Sites {
   }
 };
 
-/// Writes the cells of n sites, all in 0 to nx whatever a callback answers. sorted_from is the cell
-/// where a sorted search goes on; it is 0 for the first sites. Returns a negative callback status
-/// at once, 0 or another callback status otherwise.
+/// The most sites of a run.
+constexpr int64_t most_sites = 128;
+
+/// Writes the cells of a run of n sites, all in 0 to nx whatever a callback answers. sorted_from is
+/// the cell where a sorted search goes on; it is 0 for the first sites. Returns the callback's
+/// status, or 0; where it is negative, the cells are as the callback has left them.
 template <class T>
 int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t& sorted_from,
                    int64_t* cell);

@@ -77,14 +77,16 @@ int64_t leap_up(int64_t nx, const T* x, int64_t k, T s) {
   return std::upper_bound(x + k, x + std::min(k + step, nx), s, greater) - x;
 }
 
-/// Ascending sites: goes on from cell p, never back, and returns the last cell.
+/// Ascending sites: goes on from cell p, never back, and returns the last cell. What is not a number
+/// gets cell nx, and doesn't count for those behind it.
 template <class T, class Cell>
 int64_t sorted_cells(const CellSearch<T>& search, int64_t p, int64_t n, const T* site, Cell* cell) {
   const auto [nx, x] = std::pair(search.nx, search.x);
   p = std::max<int64_t>(p, 0);
   for (int64_t i = 0; i < n; ++i) {
-    p = leap_up(nx, x, p, site[i]);
-    cell[i] = static_cast<Cell>(p);
+    const int64_t found = leap_up(nx, x, p, site[i]);
+    cell[i] = static_cast<Cell>(found);
+    p = site[i] == site[i] ? found : p;
   }
   return p;
 }

@@ -82,6 +82,14 @@ TYPED_TEST(DataFittingTask, RefusesBadArgumentsInOrder) {
   EXPECT_EQ(ozr_df_kernel_iEditVal(nullptr, DF_ATTR_NX, 2), DF_NO_TASK);
 }
 
+/// A task that ran out of memory has no bins yet.
+TYPED_TEST(DataFittingTask, LeavesHalfMadeTasksAlone) {
+  EXPECT_EQ(this->create(20, DF_GENERAL, int64_t{1} << 60, 0), DF_NO_MEMORY);
+  EXPECT_EQ(ozr_df_kernel_iEditVal(this->task, DF_ATTR_XHINT, DF_GENERAL_REBUILD), DF_OK);
+  EXPECT_EQ(this->services.edit_array(this->task, DF_ATTR_X, this->x.data()), DF_OK);
+  EXPECT_EQ(ozr_df_kernel_DeleteTask(&this->task), DF_OK);
+}
+
 TYPED_TEST(DataFittingTask, AcceptsTheValuesOfEachAttribute) {
   ASSERT_EQ(this->create(3, DF_GENERAL, 2, 0), DF_OK);
   const struct {

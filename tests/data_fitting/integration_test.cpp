@@ -253,6 +253,15 @@ TYPED_TEST(Integration, SpreadLimits) {
   for (int i = 0; i < 300; ++i) EXPECT_EQ(r[i], -(static_cast<T>(i) * step + first));
 }
 
+TYPED_TEST(Integration, SortedLimitsGoOnBehindANaN) {
+  using T = TypeParam;
+  Request<T> line({0, 1, 2, 3}, 2, 0, {0, 1, 1, 3, 4, 5});
+  line.llimhint = line.rlimhint = DF_SORTED_SITES;
+  const std::vector<T> r = line({0, std::numeric_limits<T>::quiet_NaN(), 1}, {0.5, 1, 2});
+  EXPECT_TRUE(r[1] != r[1]);
+  EXPECT_EQ((std::vector<T>{r[0], r[2]}), (std::vector<T>{0.125, 2.5}));
+}
+
 struct Call {
   char who;
   int64_t lcell, rcell;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <limits>
 #include <random>
 #include <vector>
 
@@ -272,6 +273,65 @@ TYPED_TEST(Interpolation, OrderOfCallbacks) {
     EXPECT_EQ(spline(more), std::vector<T>(n, -77));
     EXPECT_EQ(spline.status, -8);
   }
+}
+
+/// Linear pieces that hold the squares of the breakpoints.
+TYPED_TEST(Interpolation, SortedSitesGoOn) {
+  using T = TypeParam;
+  Request<T> line({0, 1, 2, 3}, 2, 0, {0, 1, 1, 3, 4, 5});
+  line.sitehint = DF_SORTED_SITES, line.type = DF_WANT_CELLS;
+  const T nan = std::numeric_limits<T>::quiet_NaN();
+  const std::vector<T> r = line({0.5, nan, 1.5, 2.5});
+  EXPECT_TRUE(r[1] != r[1]);
+  EXPECT_EQ((std::vector<T>{r[0], r[2], r[3]}), (std::vector<T>{0.5, 2.5, 6.5}));
+  EXPECT_EQ(line({nan, 0.5})[1], T(0.5));
+  // A site that goes back stays in the cell of the one before.
+  EXPECT_EQ(line({0.5, 2.5, 0.75}), (std::vector<T>{0.5, 6.5, -2.25}));
+  EXPECT_EQ(line.cells, (std::vector<int32_t>{1, 3, 3}));
+}
+
+TYPED_TEST(Interpolation, ResultsMayStandWhereTheSitesWere) {
+  using T = TypeParam;
+  const std::vector<double> c = {1, 2, 3, 4, 5, 6};
+  const int32_t orders[] = {1, 1};
+  const int64_t n = 40;
+  for (const int64_t order : {2, 4, 6})
+    for (const int64_t hint : {int64_t{0}, int64_t{DF_SORTED_SITES}}) {
+      test::SplineTask<T> spline({0, 1}, order, 0, c);
+      const auto evaluate = [&](const T* site, T* r) {
+        test::DataFitting<T>::interpolate(spline.task, 0, 0, n, site, hint, 2, orders, nullptr, r,
+                                          DF_SITES_TOGETHER, nullptr, nullptr, nullptr, nullptr,
+                                          nullptr, nullptr, nullptr, nullptr, nullptr,
+                                          &test::serial_threader);
+      };
+      std::vector<T> elsewhere(2 * n), there(2 * n);
+      for (int64_t i = 0; i < n; ++i) there[i] = static_cast<T>(i) / n;
+      evaluate(there.data(), elsewhere.data());
+      evaluate(there.data(), there.data());
+      EXPECT_EQ(there, elsewhere) << order << " " << hint;
+    }
+}
+
+TYPED_TEST(Interpolation, CellsOfAFailedSearch) {
+  Request<TypeParam> line({0, 1, 2, 3}, 2, 0, {0, 1, 1, 3, 4, 5});
+  line.type = DF_WANT_CELLS;
+  line.search = [](const int64_t*, const void*, int64_t* cell, uint32_t*, void*) {
+    cell[1] = 7;
+    return int32_t{-5};
+  };
+  line({0.5, 1.5});
+  EXPECT_EQ(line.status, -5);
+  EXPECT_EQ(line.cells, (std::vector<int32_t>{0, sizeof(TypeParam) == sizeof(double) ? 7 : 0}));
+}
+
+TYPED_TEST(Interpolation, CallbacksGetPiecesThatBeginABreakpoint) {
+  Request<TypeParam> steps({0, 1, 2}, 0, DF_STEPS_FROM_RIGHT, {0}, {10, 20, 30});
+  static int64_t piece;
+  steps.inside = [](const int64_t*, const int64_t* p, const void*, void*, void*) {
+    return piece = *p, 0;
+  };
+  steps({2, 2});
+  EXPECT_EQ(piece, sizeof(TypeParam) == sizeof(double) ? 1 : 2);
 }
 
 TYPED_TEST(Interpolation, TakesNoSites) {
