@@ -11,8 +11,12 @@ extern "C" {
 
 /* ---- Basic generators ---- */
 
-/* Makes or moves the state behind a stream's header: method 0 seeds it by n parameters, 1 leaves
- * every n-th number from *params on, 2 skips as many numbers as the two words at params tell. */
+/* What an initialisation entry does with the state behind a stream's header. */
+enum {
+  RSG_INIT_SEED = 0,      /* by n parameters */
+  RSG_INIT_LEAPFROG = 1,  /* leaves every n-th number from *params on */
+  RSG_INIT_SKIP_AHEAD = 2 /* as many numbers as the two words at params tell */
+};
 typedef int32_t rsgInitEntry(int32_t method, rsgStreamState* stream, int32_t n,
                              const uint32_t* params);
 /* The next n numbers between a and b, or words. All three deliver one sequence. */

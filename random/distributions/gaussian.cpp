@@ -120,11 +120,11 @@ template <class Real>
 int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   const ErrorGuard guard(replace_inverse_error_function<Real>);
   switch (method) {
-    case one_of_pair:
+    case RSG_BOX_MULLER:
       return draw_one_of_pair(stream, n, r, a, sigma);
-    case both_of_pair:
+    case RSG_BOX_MULLER_PAIRS:
       return draw_both_of_pair(stream, n, r, a, sigma);
-    case inversion:
+    case RSG_INVERSION:
       return draw_by_inversion(stream, n, r, a, sigma);
   }
   return RSG_BAD_ARGUMENT;

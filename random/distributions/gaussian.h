@@ -5,9 +5,6 @@
 
 namespace ozr {
 
-/// The methods, as gaussian.cpp describes them.
-enum GaussianMethod : int32_t { one_of_pair, both_of_pair, inversion };
-
 inline int32_t draw_gaussian(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a,
                              double sigma) {
   return _rsgdRngGaussian(method, stream, n, r, a, sigma);

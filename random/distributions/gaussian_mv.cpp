@@ -7,23 +7,22 @@
 namespace ozr {
 namespace {
 
-enum Storage : int32_t { by_rows, packed_by_columns, diagonal };
-
 template <class Real>
 void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean, const Real* t) {
   constexpr Real one = 1;
-  if (storage == by_rows) {
+  if (storage == RSG_FACTOR_BY_ROWS) {
     // The rows of L are the columns of an upper triangle. Small ones go to the processor's library,
     // which is spared the threading layer.
     const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::small_trmm;
     multiply("L", "U", "T", "N", &d, &n, &one, t, &d, r, &d);
-  } else if (storage == packed_by_columns) {
+  } else if (storage == RSG_FACTOR_PACKED) {
     LinearAlgebra<Real>::packed_trmm("L", "L", "N", "N", &d, &n, &one, t, r, &d);
-  } else if (storage != diagonal) {
+  } else if (storage != RSG_FACTOR_DIAGONAL) {
     return;
   }
   for (int64_t i = 0; i < n; ++i, r += d)
-    for (int64_t j = 0; j < d; ++j) r[j] = (storage == diagonal ? r[j] * t[j] : r[j]) + mean[j];
+    for (int64_t j = 0; j < d; ++j)
+      r[j] = (storage == RSG_FACTOR_DIAGONAL ? r[j] * t[j] : r[j]) + mean[j];
 }
 
 template <class Real>

@@ -10,8 +10,8 @@ template <class Real>
 int32_t lognormal(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma,
                   Real b, Real beta) {
   using Math = VectorMath<Real>;
-  const int32_t status =
-      draw_gaussian(method == 0 ? both_of_pair : inversion, stream, n, r, a, sigma);
+  const int32_t status = draw_gaussian(
+      method == RSG_LOGNORMAL_PAIRS ? RSG_BOX_MULLER_PAIRS : RSG_INVERSION, stream, n, r, a, sigma);
   if (status < 0) return status;
   const SubnormalGuard guard;  // no ErrorGuard: an overflow is the caller's to hear of
   Math::block(Math::exp, n, r, r);

@@ -172,9 +172,9 @@ int32_t poisson(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
 int32_t _rsgiRngPoisson(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
                         double lambda) {
   switch (method) {
-    case 0:
+    case RSG_POISSON_EXACT:
       return ozr::poisson(stream, n, r, lambda);
-    case 1:
+    case RSG_POISSON_FROM_NORMAL:
       return ozr::poisson_from_normal(stream, n, r, lambda);
   }
   return RSG_BAD_ARGUMENT;

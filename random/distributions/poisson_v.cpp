@@ -58,7 +58,7 @@ int32_t below_100(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
   const auto F = static_cast<float>(cubic(m, t + 19));
 
   auto* z = reinterpret_cast<float*>(r);
-  const int32_t status = draw_gaussian(inversion, stream, n, z, 0, 1);
+  const int32_t status = draw_gaussian(RSG_INVERSION, stream, n, z, 0, 1);
   if (status < 0) return status;
   const auto quantile = [=](auto x) {
     return at_least(0, (((F * x + E) * x + D) * x + C) * (x * B) + A);
@@ -83,7 +83,7 @@ int32_t from_100(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
                               -0.0126559989233446, -0.0001145865551857);
 
   auto* x = reinterpret_cast<float*>(r);
-  const int32_t status = draw_gaussian(inversion, stream, n, x, mu, sigma);
+  const int32_t status = draw_gaussian(RSG_INVERSION, stream, n, x, mu, sigma);
   if (status < 0) return status;
   const auto corrected = [=](auto x) {
     const auto d = x - mu;
@@ -131,7 +131,7 @@ int32_t _rsgiRngPoissonV(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
   using namespace ozr;
   using Math = VectorMath<float>;
   auto* z = reinterpret_cast<float*>(r);
-  const int32_t status = draw_gaussian(inversion, stream, n, z, 0, 1);
+  const int32_t status = draw_gaussian(RSG_INVERSION, stream, n, z, 0, 1);
   if (status < 0) return status;
 
   // The elements with small means wait for a block of error functions.

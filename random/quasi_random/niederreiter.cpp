@@ -135,7 +135,8 @@ bool check_niederreiter(rsgStreamState* stream) {
 
 int32_t __rsgBRngNiederrInitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                    const uint32_t* params) {
-  if (method == 0) return ozr::create(reinterpret_cast<ozr::NiederreiterState*>(stream), n, params);
+  if (method == RSG_INIT_SEED)
+    return ozr::create(reinterpret_cast<ozr::NiederreiterState*>(stream), n, params);
   return ozr::move_sequence(method, ozr::sequence_of(stream), n, params);
 }
 

@@ -137,8 +137,8 @@ void start(const PointSequence& sequence, int32_t dimension) {
 
 int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
                       const uint32_t* params) {
-  if (method == 1) return select_dimension(sequence, n, params[0]);
-  if (method != 2) return RSG_BAD_INIT_METHOD;
+  if (method == RSG_INIT_LEAPFROG) return select_dimension(sequence, n, params[0]);
+  if (method != RSG_INIT_SKIP_AHEAD) return RSG_BAD_INIT_METHOD;
   if (n < 1) return RSG_NO_SKIP_AHEAD;
   return skip(sequence, skipped_numbers(params));
 }

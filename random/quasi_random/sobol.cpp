@@ -169,7 +169,8 @@ bool check_sobol(rsgStreamState* stream) {
 
 int32_t __rsgBRngSobolInitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                  const uint32_t* params) {
-  if (method == 0) return ozr::create(reinterpret_cast<ozr::SobolState*>(stream), n, params);
+  if (method == RSG_INIT_SEED)
+    return ozr::create(reinterpret_cast<ozr::SobolState*>(stream), n, params);
   return ozr::move_sequence(method, ozr::sequence_of(stream), n, params);
 }
 

@@ -74,7 +74,7 @@ void remember(const Given& pair) {
 /// The parameters are the addresses of the constructor's arguments.
 template <class Number>
 int32_t start(int32_t method, rsgStreamState* stream, const uint32_t* params) {
-  if (method != 0) return refuse_to_move(method);
+  if (method != RSG_INIT_SEED) return refuse_to_move(method);
   auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
   const void* const* next = reinterpret_cast<const void* const*>(params);
   state.bufferSize = *static_cast<const int32_t*>(*next++);
@@ -98,7 +98,8 @@ int32_t create(rsgStreamState** stream, int32_t id, const int32_t& n, Number* bu
   if (status < 0) return status;
   const void* const params[] = {&n, buffer, static_cast<const void*>(&bounds)...,
                                 reinterpret_cast<const void*>(callback)};
-  return generator_of(*stream).initEntry(0, *stream, 2 * static_cast<int32_t>(std::size(params)),
+  return generator_of(*stream).initEntry(RSG_INIT_SEED, *stream,
+                                         2 * static_cast<int32_t>(std::size(params)),
                                          reinterpret_cast<const uint32_t*>(params));
 }
 

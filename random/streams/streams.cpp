@@ -24,18 +24,18 @@ int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n, const u
   if (id == ozr::abstract_integers || id == ozr::abstract_doubles || id == ozr::abstract_floats)
     return RSG_BAD_GENERATOR;
   const int32_t status = ozr::allocate_stream(stream, id);
-  return status < 0 ? status : generator_of(*stream).initEntry(0, *stream, n, params);
+  return status < 0 ? status : generator_of(*stream).initEntry(RSG_INIT_SEED, *stream, n, params);
 }
 
 int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams) {
   if (nstreams < 0) return RSG_BAD_STREAM_COUNT;
-  return generator_of(stream).initEntry(1, stream, nstreams, &k);
+  return generator_of(stream).initEntry(RSG_INIT_LEAPFROG, stream, nstreams, &k);
 }
 
 int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip) {
   uint32_t words[2];
   std::memcpy(words, &nskip, sizeof words);
-  return generator_of(stream).initEntry(2, stream, 2, words);
+  return generator_of(stream).initEntry(RSG_INIT_SKIP_AHEAD, stream, 2, words);
 }
 
 int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* source) {

@@ -18,7 +18,8 @@ using Words4 = BitsOf<Float4>;
 
 /// The status of a generator that does neither.
 constexpr int32_t refuse_to_move(int32_t method) {
-  return method == 1 ? RSG_NO_LEAPFROG : method == 2 ? RSG_NO_SKIP_AHEAD : RSG_BAD_INIT_METHOD;
+  if (method == RSG_INIT_LEAPFROG) return RSG_NO_LEAPFROG;
+  return method == RSG_INIT_SKIP_AHEAD ? RSG_NO_SKIP_AHEAD : RSG_BAD_INIT_METHOD;
 }
 
 /// The count of numbers to skip, whose two words need no alignment of their own.
@@ -44,10 +45,11 @@ T power(T g, uint64_t e, T one, Multiply multiply) {
 template <class Word, class Multiply>
 int32_t move_by_powers(int32_t method, int32_t n, const uint32_t* params, Word& x, Word& multiplier,
                        Multiply multiply) {
-  if (method != 1 && method != 2) return RSG_BAD_INIT_METHOD;
-  const uint64_t steps = method == 1 ? *params : skipped_numbers(params);
+  if (method != RSG_INIT_LEAPFROG && method != RSG_INIT_SKIP_AHEAD) return RSG_BAD_INIT_METHOD;
+  const uint64_t steps = method == RSG_INIT_LEAPFROG ? *params : skipped_numbers(params);
   x = multiply(x, power(multiplier, steps, Word{1}, multiply));
-  if (method == 1) multiplier = power(multiplier, static_cast<uint64_t>(n), Word{1}, multiply);
+  if (method == RSG_INIT_LEAPFROG)
+    multiplier = power(multiplier, static_cast<uint64_t>(n), Word{1}, multiply);
   return 0;
 }
 

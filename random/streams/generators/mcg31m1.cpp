@@ -73,7 +73,8 @@ bool check_mcg31m1(rsgStreamState* stream) {
 int32_t __rsgBRngMCG31M1InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                    const uint32_t* params) {
   auto& [header, x, multiplier] = *reinterpret_cast<ozr::MCG31M1State*>(stream);
-  if (method != 0) return ozr::move_by_powers(method, n, params, x, multiplier, ozr::multiply);
+  if (method != RSG_INIT_SEED)
+    return ozr::move_by_powers(method, n, params, x, multiplier, ozr::multiply);
   x = n > 0 ? params[0] % ozr::modulus : 1;
   if (x == 0) x = 1;
   multiplier = 1132489760;

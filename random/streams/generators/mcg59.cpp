@@ -65,7 +65,8 @@ bool check_mcg59(rsgStreamState* stream) {
 int32_t __rsgBRngMCG59InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                  const uint32_t* params) {
   auto& [header, x, multiplier] = *reinterpret_cast<ozr::MCG59State*>(stream);
-  if (method != 0) return ozr::move_by_powers(method, n, params, x, multiplier, ozr::multiply);
+  if (method != RSG_INIT_SEED)
+    return ozr::move_by_powers(method, n, params, x, multiplier, ozr::multiply);
   x = n > 0 ? params[0] : 1;
   if (n > 1) x |= uint64_t{params[1]} << 32 & ozr::mask;
   if (x == 0) x = 1;

@@ -134,7 +134,7 @@ using ozr::WordAs;
 
 int32_t __rsgBRngMT19937InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                    const uint32_t* params) {
-  if (method != 0) return ozr::refuse_to_move(method);
+  if (method != RSG_INIT_SEED) return ozr::refuse_to_move(method);
   ozr::seed(*reinterpret_cast<MT19937State*>(stream), n, params);
   return 0;
 }
@@ -151,7 +151,7 @@ int32_t __rsgsBRngMT19937(rsgStreamState* stream, int32_t n, float* r, float a, 
 
 int32_t __rsgBRngMT2203InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                   const uint32_t* params) {
-  if (method != 0) return ozr::refuse_to_move(method);
+  if (method != RSG_INIT_SEED) return ozr::refuse_to_move(method);
   auto& state = *reinterpret_cast<MT2203State*>(stream);
   ozr::seed(state, n, params);
   const auto& [matrix, b, c] = ozr::mt2203_parameters[ozr::member_of(stream)];

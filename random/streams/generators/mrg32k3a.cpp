@@ -185,12 +185,12 @@ int32_t __rsgBRngMRG32K3AInitStream(int32_t method, rsgStreamState* stream, int3
                                     const uint32_t* params) {
   auto& [header, x, y] = *reinterpret_cast<ozr::MRG32K3AState*>(stream);
   constexpr uint32_t m1 = ozr::modulus(ozr::x_step), m2 = ozr::modulus(ozr::y_step);
-  if (method == 0) {
+  if (method == RSG_INIT_SEED) {
     ozr::seed(x, 0, n, params, m1);
     ozr::seed(y, 3, n, params, m2);
     return 0;
   }
-  if (method != 2) return ozr::refuse_to_move(method);
+  if (method != RSG_INIT_SKIP_AHEAD) return ozr::refuse_to_move(method);
   const uint64_t steps = ozr::skipped_numbers(params);
   ozr::skip<ozr::x_step>(x, steps);
   ozr::skip<ozr::y_step>(y, steps);

@@ -55,7 +55,7 @@ bool check_r250(rsgStreamState* stream) {
 
 int32_t __rsgBRngR250InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                 const uint32_t* params) {
-  if (method != 0) return ozr::refuse_to_move(method);
+  if (method != RSG_INIT_SEED) return ozr::refuse_to_move(method);
   auto& [header, x, oldest, partner] = *reinterpret_cast<ozr::R250State*>(stream);
   oldest = 0;
   partner = ozr::size - ozr::lag;

@@ -144,7 +144,7 @@ using ozr::SFMT19937State;
 
 int32_t __rsgBRngSFMT19937InitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                      const uint32_t* params) {
-  if (method != 0) return ozr::refuse_to_move(method);
+  if (method != RSG_INIT_SEED) return ozr::refuse_to_move(method);
   ozr::seed(*reinterpret_cast<SFMT19937State*>(stream), n, params);
   return 0;
 }

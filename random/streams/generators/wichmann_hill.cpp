@@ -112,12 +112,12 @@ bool check_wichmann_hill(rsgStreamState* stream) {
 int32_t __rsgBRngWHInitStream(int32_t method, rsgStreamState* stream, int32_t n,
                               const uint32_t* params) {
   using namespace ozr;
-  if (method < 0 || method > 2) return RSG_BAD_INIT_METHOD;
+  if (method < RSG_INIT_SEED || method > RSG_INIT_SKIP_AHEAD) return RSG_BAD_INIT_METHOD;
   auto& [header, x, multipliers] = *reinterpret_cast<WichmannHillState*>(stream);
   const int32_t member = member_of(stream);
   for (int32_t j = 0; j < components; ++j) {
     const uint32_t m = wichmann_hill_moduli[member][j];
-    if (method == 0) {
+    if (method == RSG_INIT_SEED) {
       x[j] = j < n ? params[j] % m : 1;
       if (x[j] == 0) x[j] = 1;
       multipliers[j] = wichmann_hill_multipliers[member] >> 8 * j & 0xFF;
