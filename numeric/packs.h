@@ -355,21 +355,30 @@ inline MaskOf<V> subnormal_floats(V x) {
   return test_tops(test, x);
 }
 
-/// Whether any of two or four magnitudes lies outside.
-template <class V, class... Packs>
+enum class Zeros { outside, inside };
+
+/// Whether any of two or four magnitudes lies outside. Zeros may count as inside.
+template <Zeros zeros = Zeros::outside, class V, class... Packs>
 inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x, V y,
                                        Packs... more) {
-  // One comparison of shifted numbers for both ends.
   const auto first = static_cast<uint32_t>(top_of(lowest)),
              last = static_cast<uint32_t>(top_of(highest));
-  const auto outside = [=](auto tops) {
-    constexpr uint32_t smallest = 0x80000000;
-    const auto shifted = (tops & 0x7FFFFFFF) + (smallest - first);
-    const auto limit = static_cast<int32_t>(smallest + (last - first));
+  const auto above = [](auto tops, uint32_t limit) {
     if constexpr (lanes_of<V> == 1)
-      return static_cast<int32_t>(shifted) > limit;
+      return static_cast<int32_t>(tops) > static_cast<int32_t>(limit);
     else
-      return std::bit_cast<MaskOf<Float4>>(shifted) > limit;
+      return std::bit_cast<MaskOf<Float4>>(tops) > static_cast<int32_t>(limit);
+  };
+  const auto outside = [=](auto tops) {
+    constexpr uint32_t smallest = 0x80000000;  // as a signed number
+    const auto magnitude = tops & 0x7FFFFFFF;
+    if constexpr (zeros == Zeros::inside) {
+      // Taken from the smallest number the least magnitude gives the largest, but 0 itself.
+      return above(magnitude, last) | above(smallest - magnitude, smallest - first);
+    } else {
+      // One comparison of shifted numbers for both ends.
+      return above(magnitude + (smallest - first), smallest + (last - first));
+    }
   };
   const auto either_outside = [=](V a, V b) {
     if constexpr (lanes_of<V> == 1) {

@@ -69,11 +69,11 @@ struct DoubleProduct {
   static constexpr Environment environment = {.x87 = 0x300};
 
   /// Where the leading parts nearly cancel, the low ones count units of one size, and their sum is
-  /// exact.
+  /// exact. Two negative zeros stay one.
   template <class V>
   static V sum(TwoPart<V> p, TwoPart<V> q) {
     const TwoPart<V> leading = exact_sum(p.high, q.high);
-    return leading.high + (leading.low + (p.low + q.low));
+    return with_sign_of(leading.high, leading.high + (leading.low + (p.low + q.low)));
   }
 
   template <class V>
@@ -83,7 +83,7 @@ struct DoubleProduct {
     re = sum(ac, -bd);
     im = sum(bc, ad);
     // From 2^-459 to 2^510.5 no partial product overflows or loses digits.
-    return any_magnitude_outside(0x1p-459, 0x1.6A09Dp510, a, b, c, d);
+    return any_magnitude_outside<Zeros::inside>(0x1p-459, 0x1.6A09Dp510, a, b, c, d);
   }
 
   static int32_t special(double a, double b, double c, double d, double& re, double& im) {
