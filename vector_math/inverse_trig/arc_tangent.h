@@ -138,4 +138,14 @@ struct HighAngle {
   }
 };
 
+/// Such a level for any two doubles, as kernels take it.
+template <class Level>
+struct DoubleAngle {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    return r = Level::angle(a, b), outside_angle_range<Level>(a, b);
+  }
+  static void special(double a, double b, double& r) { r = angle_of(a, b); }
+};
+
 }  // namespace ozr

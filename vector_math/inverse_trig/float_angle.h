@@ -91,4 +91,21 @@ struct HighFloatAngle {
   }
 };
 
+/// Such a level for any two floats, as kernels take it.
+template <class Level>
+struct FloatAngle {
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    return r = Level::angle(a, b), outside_float_angle_range<Level>(a, b);
+  }
+  /// Every float is an ordinary number among the doubles.
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V& r) {
+    r = in_double([](auto x, auto y) { return LowAngle::angle(x, y); }, a, b);
+    const MaskOf<V> on_axis = (a == V{}) | (b == V{});
+    return on_axis | magnitude_from(a, infinity<float>) | magnitude_from(b, infinity<float>);
+  }
+  static void special(float a, float b, float& r) { r = static_cast<float>(angle_of(a, b)); }
+};
+
 }  // namespace ozr
