@@ -16,6 +16,11 @@ inline V value_of(TwoPart<V> x) {
   return x.high + x.low;
 }
 
+template <class V>
+inline TwoPart<V> select(MaskOf<V> mask, TwoPart<V> yes, TwoPart<V> no) {
+  return {select(mask, yes.high, no.high), select(mask, yes.low, no.low)};
+}
+
 /// a + b, for |a| >= |b| or a = 0.
 template <class V>
 inline TwoPart<V> ordered_sum(V a, V b) {
@@ -107,6 +112,14 @@ inline TwoPart<V> root_in_parts(TwoPart<V> x) {
   const auto [high, low] = halve(s);
   const V rest = ((x.high - high * high) - low * (s + high)) + x.low;
   return {s, rest * half_inverse(s)};
+}
+
+/// places 2^-1074, rounded once, for places up to 2^52: a subnormal number that no register has
+/// flushed.
+template <class V>
+inline V subnormal(TwoPart<V> places) {
+  const TwoPart<V> sum = ordered_sum(all_lanes<V>(0x1p52), places.high);
+  return from_bits<V>(bits(sum.high + (sum.low + places.low)) - bits(0x1p52));
 }
 
 }  // namespace ozr

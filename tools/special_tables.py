@@ -1,7 +1,7 @@
 """Writes the tables of the special functions: python3 tools/special_tables.py"""
-from mpmath import erf, erfc, erfinv, exp, gamma, log, loggamma, mp, mpf, pi, sqrt
+from mpmath import digamma, erf, erfc, erfinv, exp, gamma, log, loggamma, mp, mpf, pi, sqrt
 
-from tables import Header, fit, rounded, split
+from tables import Header, cut, fit, rounded, split
 
 mp.prec = 250
 
@@ -102,14 +102,21 @@ def zero_row(centre, distance):
 header.table('Zeros of ln |Gamma| below -2, the distance d to which their rows hold, and the coefficients in '
              '(x - zero) / d.', 'long double', 'log_gamma_zeros', [zero_row(*zero) for zero in ZEROS])
 
-def gamma_row(q):
-    """Gamma(y) is y^(y - 1/2) e^-y times e^rest(y)."""
-    y = mpf(16 * q)
-    value = exp((y - mpf(1) / 2) * log(y) - y) * mpf(2) ** (-96 * q)
-    return tuple(part for x in (value, log(y)) for part in split(x, lambda v: rounded(v, 'double')))
+header.table(f'Gamma(x) on sixteenths from 1 to 8: {shape}', 'double', 'gamma_rows',
+             [row(gamma, mpf(k) / 16, mpf(k + 1) / 16, 11) for k in range(16, 128)])
 
 
-header.table('For y = 16 q, q from 1: y^(y - 1/2) e^-y 2^(-96 q) and ln y, in two parts each.', 'double', 'gamma_steps',
-             [gamma_row(q) for q in range(1, 12)])
+def gamma_node(n):
+    """Gamma(n + t) is Gamma(n) e^(c1 t + c2 t^2 + ...), |t| <= 1/2."""
+    def slope(t):
+        return (loggamma(n + t) - loggamma(n)) / t if abs(t) > 1e-9 else digamma(n)
+
+    c1, *others = fit(slope, mpf(-1) / 2, mpf(1) / 2, 10)
+    return (*split(gamma(n) * mpf(2) ** (32 - 6 * n), lambda x: rounded(x, 'double')),
+            *split(c1, lambda x: cut(x, 26)), *(rounded(c, 'double') for c in others))
+
+
+header.table('For n from 8 to 185: 2^(32 - 6 n) Gamma(n) and c1 in two parts each, c2 to c11, where Gamma(n + t) = '
+             'Gamma(n) e^(c1 t + c2 t^2 + ...).', 'double', 'gamma_nodes', [gamma_node(n) for n in range(8, 186)])
 
 header.write()

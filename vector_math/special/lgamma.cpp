@@ -1,13 +1,12 @@
 // ln |Gamma(x)| for doubles and floats.
 //
-//   ln Gamma(x) = (x - 1) (x - 2) F(x) below 4, F(x) from there on
+//   from 1/2 to 1024  the table of lgamma.h
+//   beyond            Stirling's series
+//   below 1/2         ln Gamma(1 + x) - ln x
+//   -a                -ln(a f Q) - ln Gamma(a), where the logarithms do not cancel
 //
-// with F a polynomial on each eighth of a binade from 1/2 to 1024, and Stirling's series beyond.
-// Other arguments are finished one by one:
-//
-//   Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)),  Gamma(x) Gamma(1 - x) = pi / sin(pi x)
-//
-// Between -15 and -2 polynomials about the zeros of the logarithm keep its digits there.
+// Next to the other zeros of the logarithm, between -15 and -2, polynomials about them keep its
+// digits, and elsewhere 80-bit numbers do.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dLGamma: 0.67 at 0x1.01666142a869fp+2
@@ -16,10 +15,23 @@
 #include "vector_math/special/lgamma.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/eighty_bit/eighty_bit.h"
 #include "vector_math/exp_log/natural_log.h"
 
 namespace ozr {
 namespace {
+
+// ---- One by one ----
+
+/// For x from 1/2 to 1024. The error is relative also next to 1 and 2, where it is 0.
+Extended extended_log_gamma(Extended x) {
+  const auto near = static_cast<double>(x);
+  Place<double> place = log_gamma_place(near);
+  place.t += static_cast<double>(x - near);
+  const TwoPart<double> value = value_in_parts<11>(place);
+  const Extended factor = near < 4 ? (x - 1) * (x - 2) : 1;
+  return factor * (Extended{value.high} + value.low);
+}
 
 /// Whether x lies by a zero of the logarithm, and the logarithm then.
 bool near_zero(double x, double& r) {
@@ -35,12 +47,13 @@ bool near_zero(double x, double& r) {
   return false;
 }
 
-/// For any number that is neither a pole nor infinite.
+/// For the least and the largest numbers, and for negative ones next to which logarithms cancel.
+/// Those lie above -200.
 double finish_log_gamma(double x) {
-  const Extended wide = x;
-  if (x >= 0.5) return static_cast<double>(extended_log_gamma(wide));
   double r;
   if (x < -2 && x > -15 && near_zero(x, r)) return r;
+  const Extended wide = x;
+  if (x > 1) return static_cast<double>(wide * (extended_log(wide) - 1));
   if (x > -20) {  // next to -17 the logarithm comes near 0 too, and a sum would cancel
     Extended product = 1, y = wide;
     for (; y < 1; y += 1) product *= y;
@@ -63,6 +76,8 @@ int32_t special_log_gamma(Real x, Real& r, Real overflow) {
   return r = static_cast<Real>(finish_log_gamma(x)), EFN_STATUS_OK;
 }
 
+// ---- In packs ----
+
 /// The same results whether subnormal numbers are flushed or not; floats read them as the mode
 /// says.
 struct Double {
@@ -70,27 +85,54 @@ struct Double {
   static constexpr Environment environment = {.sse = SseRegister::plain, .x87 = 0x300};
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    const TwoPart<V> value = value_in_parts<11>(log_gamma_place(x));
-    r = value_of(value);
-    const MaskOf<V> factored = x < 4.0;
-    if (lane_bits(factored) != 0) {
-      const TwoPart<V> less_2 = ordered_sum(all_lanes<V>(-2), x);
-      TwoPart<V> factor = exact_product(x - 1.0, less_2.high);
-      factor.low += (x - 1.0) * less_2.low;
-      r = select(factored, value_of(factor * value), r);
-    }
+  static MaskOf<V> left_over(V x) {
     return outside(x, 0.5, 0x1.FFFFFp9);
   }
-  /// Stirling's series from 1024 on.
   template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
+  static void ordinary(V x, V& r) {
+    r = value_of(log_gamma_in_parts(x));
+  }
+
+  /// ln Gamma(x) from 1024 on.
+  template <class V>
+  static TwoPart<V> by_stirling(V x) {
     const V inverse = 1.0 / x,
             rest = (one_over(12.0) - one_over(360.0) * (inverse * inverse)) * inverse;
     const TwoPart<V> product = ordered_sum(x, all_lanes<V>(-0.5)) * log_in_parts<V>({x, V{}});
     const TwoPart<V> leading = ordered_sum(product.high, -x);
-    r = leading.high + (leading.low + (product.low + (0.9189385332046727 + rest)));
-    return outside(x, 1024.0, 0x1p1000);
+    return {leading.high, leading.low + (product.low + (0.9189385332046727 + rest))};
+  }
+
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    const V a = magnitude(x), one = all_lanes<V>(1);
+    const MaskOf<V> negative = x < 0.0, small = a < 0.5, far = a >= 1024.0;
+    // ln Gamma(a), or of 1 + a for small a.
+    TwoPart<V> log_gamma = {};
+    if (any_lane(far)) log_gamma = by_stirling(a);
+    if (!every_lane(far)) {
+      const TwoPart<V> y = ordered_sum(select(small, one, a), zero_where<V>(negated(small), a));
+      log_gamma = select(far, log_gamma, log_gamma_in_parts(y.high, y.low));
+    }
+    if (every_lane(far) && !any_lane(negative)) {
+      r = value_of(log_gamma);
+      return outside(a, 1024.0, 0x1p1000);
+    }
+    // The factors that are missing.
+    TwoPart<V> factor = {select(small, a, one), V{}};
+    MaskOf<V> other = outside(a, 0x1p-900, 0x1p1000);
+    if (any_lane(negative)) {
+      const V f = a - nearest_integer(a).value;
+      const TwoPart<V> product = exact_product(select(small, one, a), magnitude(f));
+      factor = select(negative, product * sine_quotient(f), factor);
+      other |= negative & ((f == 0.0) | (a >= 0x1p50));
+    }
+    const TwoPart<V> log = log_in_parts(factor);
+    const V signed_high = flip_sign(log_gamma.high, bits(x));
+    const TwoPart<V> sum = exact_sum(signed_high, -log.high);
+    r = sum.high + (sum.low + (flip_sign(log_gamma.low, bits(x)) - log.low));
+    // Sums that have lost more than two bits.
+    return other | (negative & (magnitude(r) < larger(0.25 * magnitude(signed_high), 0.5 * one)));
   }
   static int32_t special(double x, double& r) {
     return special_log_gamma(x, r, 2.5599833278516383e+305);
@@ -102,23 +144,39 @@ struct Float {
   static constexpr Environment environment = {.x87 = 0x300};
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x);
+  static MaskOf<V> left_over(V x) {
     return outside(x, 0.5f, 0x1.FFFFFEp9f);
   }
-  /// Positive numbers: Stirling's series from 1024 on, and ln Gamma(x + 1) - ln x below 1/2.
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x);
+  }
+
+  /// The same in one part.
+  template <class V>
+  static V log_gamma_of(V x) {
+    const V a = magnitude(x);
+    const MaskOf<V> negative = x < 0.0, small = a < 0.5, far = a >= 1024.0;
+    const V log = natural_log(a);
+    V log_gamma = (a - 0.5) * log - a + (0.9189385332046727 + one_over(12.0) / a);
+    if (!every_lane(far))
+      log_gamma = select(far, log_gamma, short_log_gamma<11>(select<V>(small, a + 1.0, a)));
+    V missing = zero_where<V>(negated(small), log);
+    if (any_lane(negative)) {
+      const V f = a - nearest_integer(a).value;
+      const V factor = select<V>(small, all_lanes<V>(1), a) * magnitude(f) * short_sine_quotient(f);
+      missing = select(negative, natural_log(factor), missing);
+    }
+    return flip_sign(log_gamma, bits(x)) - missing;
+  }
+
   template <class V>
   static MaskOf<V> beyond(V x, V& r) {
-    r = in_double(
-        [](auto y) {
-          using Wide = decltype(y);
-          const Wide log = natural_log(y),
-                     far = (y - 0.5) * log - y + (0.9189385332046727 + one_over(12.0) / y);
-          return select<Wide>(y < 0.5, short_log_gamma<11>(y + 1.0) - log, far);
-        },
-        x);
-    const MaskOf<V> middle = (x >= 0.5f) & (x < 1024.0f);
-    return middle | outside(x, 0x1p-126f, 4.08500311e+36f);
+    r = in_double([](auto wide) { return log_gamma_of(wide); }, x);
+    const V a = magnitude(x);
+    const MaskOf<V> no_result = (a >= 0x1p22f) | (nearest_integer(a).value == a),
+                    cancelled = magnitude(r) < 0x1p-6f;
+    return outside(a, 0x1p-126f, 4.08500311e+36f) | ((x < 0.0f) & (no_result | cancelled));
   }
   static int32_t special(float x, float& r) { return special_log_gamma(x, r, 4.08500311e+36f); }
 };

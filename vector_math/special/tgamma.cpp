@@ -1,17 +1,16 @@
 // Gamma(x) for doubles and floats.
 //
-//   Gamma(y) = e^(ln Gamma(y)) for y from 1 to 2, and products of the smaller factors to 16
-//   Gamma(a) = Y^(Y - 1/2) e^-Y e^D beyond, Y the nearest multiple of 16
-//   Gamma(-a) = -pi / (a sin(pi a) Gamma(a))
+//   below 1     Gamma(1 + x) / x
+//   from 1 to 8 a polynomial on each sixteenth
+//   beyond      Gamma(n) e^(c1 t + c2 t^2 + ...),   n the nearest integer, t = x - n
+//   -a          -1 / (a f Q Gamma(a)),              f and Q as in lgamma.h, f with its sign
 //
-// D is the difference of the exponents of a and Y in Stirling's series.
-// With 64-bit significands the exponents, up to 45, leave the result its digits. Floats between 1/2
-// and 35 are e^(ln Gamma) in doubles.
+// Factors and exponent are carried in two parts. Floats are e^(ln Gamma) in doubles.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dTGamma: 0.56 at -0x1.48bdff6bcf4b5p+7
 //   sTGamma: 0.5 at -0x1.491c7ap+4
-#include <algorithm>
+#include <cmath>
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -22,83 +21,114 @@
 namespace ozr {
 namespace {
 
-[[gnu::always_inline]] inline Extended exp_of(Extended x) {
-  const auto near = static_cast<double>(x);
-  return extended_exp(near) * (1 + (x - near));
-}
+// ---- Doubles ----
 
-/// For a up to 200.
-[[gnu::always_inline]] inline Extended positive_gamma(Extended a) {
-  if (a < 16) {
-    Extended factors = 1, y = a;
-    if (y < 1) factors = 1 / y, y += 1;
-    while (y >= 2) y -= 1, factors *= y;
-    return factors * exp_of(extended_log_gamma(y));
-  }
-  const int q = std::min(static_cast<int>((static_cast<double>(a) + 8) * 0.0625), 11);
-  const auto& [value, value_low, log_y, log_y_low] = gamma_steps[q - 1];
-  const Extended y = 16 * q, t = a - y;
-  const Extended exponent =
-      (t * log_y_low + (stirling_rest(a) - t)) + t * log_y + (a - 0.5) * extended_log(a / y);
-  const double half_scale = power_of_two<double>(48 * q);
-  return (Extended{value} + value_low) * exp_of(exponent) * half_scale * half_scale;
-}
-
-/// Finite x, neither 0 nor a negative integer, with a result in the range of 80-bit numbers.
-Extended gamma_of(double x) {
-  const Extended a = magnitude(x);
-  if (x > 0) return positive_gamma(a);
-  constexpr double pi_high = 0x1.921FB54442D18p+1, pi_low = 0x1.1A62633145C07p-53;
-  // sin(pi a) = +-sin(pi f), f the distance to the nearest integer n.
-  const double n = std::nearbyint(magnitude(x)), f = magnitude(x) - n;
-  const Extended sine = extended_sine_pi(f), denominator = a * sine * positive_gamma(a);
-  const Extended r = (Extended{pi_high} + pi_low) / denominator;
-  return std::fmod(n, 2) == 0 ? -r : r;
-}
-
-/// The limits of one precision.
-struct DoubleLimits {
-  static constexpr double pole_to = 0x1p-1024, overflow = 171.62437695630274, underflow = -185;
-  static constexpr int32_t underflow_status = EFN_STATUS_OK;
-};
-struct FloatLimits {
-  static constexpr float pole_to = 0x1p-128f, overflow = 35.0401001f, underflow = -43;
-  static constexpr int32_t underflow_status = EFN_STATUS_UNDERFLOW;
+/// value 2^exponent; the exponent is a two's complement.
+template <class V>
+struct Scaled {
+  TwoPart<V> value;
+  BitsOf<V> exponent;
 };
 
-template <class Limits, class Real>
-int32_t special_gamma(Real x, Real& r) {
-  if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
-  if (x == infinity<Real>) return r = x, EFN_STATUS_OK;
-  if (x == 0) return r = with_sign_of(x, infinity<Real>), EFN_STATUS_SING;
-  if (magnitude(x) <= Limits::pole_to)
-    return r = with_sign_of(x, infinity<Real>), EFN_STATUS_OVERFLOW;
-  if (x < 0 && (x == -infinity<Real> || x == std::nearbyint(x)))
-    return r = default_nan<Real>, EFN_STATUS_ERRDOM;
-  if (x >= Limits::overflow) return r = infinity<Real>, EFN_STATUS_OVERFLOW;
-  if (x < Limits::underflow) {
-    r = std::fmod(std::floor(x), Real{2}) == 0 ? Real{0} : -Real{0};
-    return Limits::underflow_status;
-  }
-  // Through a double, so that a float is rounded, and flushed, by the SSE unit.
-  return r = static_cast<Real>(static_cast<double>(gamma_of(x))), EFN_STATUS_OK;
+/// Gamma(a) below 8.
+template <class V>
+TwoPart<V> near_gamma(V a) {
+  const V one = all_lanes<V>(1);
+  const MaskOf<V> below = a < 1.0;
+  const TwoPart<V> y = ordered_sum(select(below, one, a), zero_where<V>(negated(below), a));
+  const BitsOf<V> row = round_by_adding(y.high - 0x1p-5, 0x1.8p48).integer - 16;
+  Place<V> place = {rows_at<V>(gamma_rows, row & 127), V{}};
+  place.t = (y.high - columns_from(place.rows, 12).second) + y.low;
+  const TwoPart<V> value = value_in_parts<11>(place);
+  return any_lane(below) ? select(below, value / TwoPart<V>{a, V{}}, value) : value;
 }
 
-/// Every element is finished one by one.
+/// Gamma(a) from 8 to 185.
+template <class V>
+Scaled<V> far_gamma(V a) {
+  const auto [n, integer] = nearest_integer(smaller(larger(a, all_lanes<V>(8)), all_lanes<V>(185)));
+  const V t = a - n;
+  const Rows<V> rows = rows_at<V>(gamma_nodes, (integer & 255) - 8);
+  const auto [value, value_low] = columns_from(rows, 0);
+  const auto [c1, c1_low] = columns_from(rows, 2);
+  const auto [t_high, t_low] = halve(t);
+  const V x = t_high * c1;  // exact
+  const V rest = (t * c1_low + t_low * c1) + t * t * horner<13, 4>(rows, t);
+
+  constexpr Reduction<double> split = {6, 0.010830424695086549, 1.162596423439437e-12};
+  const auto [k, steps] = nearest_step<split>(x + rest);
+  const V r = ((x - k * split.high) - k * split.low) + rest;
+  const V p =
+      horner(r, one_over(720.0), one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * (r * r) + r;
+  const auto [e, e_low] = look_up<V>(exp2_parts_64, steps & 63);
+  const TwoPart<V> gamma = TwoPart<V>{value, value_low} * TwoPart<V>{e, e_low + (e + e_low) * p};
+  return {ordered_sum(gamma.high, gamma.low), (steps >> 6) + integer * 6 - 32};
+}
+
+/// For magnitudes from 2^-60 to 185, but for negative integers.
+template <class V>
+Scaled<V> gamma_of(V x) {
+  const V a = magnitude(x);
+  const MaskOf<V> near = a < 8.0, negative = x < 0.0;
+  Scaled<V> gamma = {};
+  if (!every_lane(near)) gamma = far_gamma(a);
+  if (any_lane(near)) {
+    gamma.value = select(near, near_gamma(a), gamma.value);
+    gamma.exponent = bits(zero_where<V>(near, from_bits<V>(gamma.exponent)));
+  }
+  if (!any_lane(negative)) return gamma;
+  const auto [n, integer] = nearest_integer(a);
+  const V f = n - a;
+  const TwoPart<V> factors = exact_product(a, f) * sine_quotient(f) * gamma.value;
+  const TwoPart<V> inverse = TwoPart<V>{all_lanes<V>(1), V{}} / factors;
+  const BitsOf<V> sign = integer << 63;
+  gamma.value =
+      select(negative, {flip_sign(inverse.high, sign), flip_sign(inverse.low, sign)}, gamma.value);
+  gamma.exponent =
+      bits(select(negative, from_bits<V>(0 - gamma.exponent), from_bits<V>(gamma.exponent)));
+  return gamma;
+}
+
 struct Double {
   static constexpr const char* name = "vdTGamma";
-  static constexpr Environment environment = {.x87 = 0x300};
+  static constexpr double overflow = 171.62437695630274;
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = x, magnitude_from(x, 0);
+    const auto [value, exponent] = gamma_of(x);
+    r = value_of(value) * from_bits<V>(power_of_two_bits<V>(exponent));
+    const V a = magnitude(x);
+    return outside(a, 0x1p-60, 171.625) | (x >= overflow) | (x < -170.0) |
+           ((x < 0.0) & (nearest_integer(a).value == a));
   }
-  static int32_t special(double x, double& r) { return special_gamma<DoubleLimits>(x, r); }
+
+  static int32_t special(double x, double& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    if (x == infinity<double>) return r = x, EFN_STATUS_OK;
+    if (x == 0) return r = with_sign_of(x, infinity<double>), EFN_STATUS_SING;
+    if (magnitude(x) <= 0x1p-1024) {
+      return r = with_sign_of(x, infinity<double>), EFN_STATUS_OVERFLOW;
+    }
+    if (magnitude(x) < 0x1p-60) return r = 1 / x, EFN_STATUS_OK;
+    if (x >= overflow) return r = infinity<double>, EFN_STATUS_OVERFLOW;
+    if (x == -infinity<double> || x == std::nearbyint(x))
+      return r = default_nan<double>, EFN_STATUS_ERRDOM;
+    const double sign = std::fmod(std::floor(x), 2) == 0 ? 1 : -1;
+    r = sign * 0.0;
+    if (x < -185) return EFN_STATUS_OK;
+    // A subnormal result, or nearly one.
+    const auto [value, exponent] = gamma_of(x);
+    const double places = power_of_two<double>(static_cast<int>(exponent) + 1074);
+    r = with_sign_of(r, subnormal<double>({magnitude(value.high) * places,
+                                           flip_sign(value.low, bits(value.high)) * places}));
+    return EFN_STATUS_OK;
+  }
 };
+
+// ---- Floats ----
 
 struct Float {
   static constexpr const char* name = "vsTGamma";
-  static constexpr Environment environment = {.x87 = 0x300};
 
   template <class V>
   static V exp(V x) {
@@ -110,11 +140,50 @@ struct Float {
   }
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    r = in_double([](auto wide) { return exp(short_log_gamma<11>(wide)); }, x);
+  static MaskOf<V> left_over(V x) {
     return outside(x, 0.5f, 35.040096f);
   }
-  static int32_t special(float x, float& r) { return special_gamma<FloatLimits>(x, r); }
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = in_double([](auto wide) { return exp(short_log_gamma<11>(wide)); }, x);
+  }
+
+  /// Below 1/2.
+  template <class V>
+  static V gamma_of(V x) {
+    const V a = magnitude(x);
+    const MaskOf<V> small = a < 0.5, negative = x < 0.0;
+    V divisor = a;
+    V gamma = exp(short_log_gamma<11>(select<V>(small, a + 1.0, a)));
+    if (any_lane(negative)) {
+      const auto [n, integer] = nearest_integer(a);
+      const V f = n - a, factors = f * short_sine_quotient(f) * gamma;
+      divisor =
+          select(negative, flip_sign(select<V>(small, factors, a * factors), integer << 63), a);
+      gamma = select<V>(negative, all_lanes<V>(1), gamma);
+    }
+    return gamma / divisor;
+  }
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) {
+    r = in_double([](auto wide) { return gamma_of(wide); }, x);
+    const V a = magnitude(x);
+    return outside(a, 0x1p-126f, 43.0f) | (x > 1.0f) |
+           ((x < 0.0f) & (nearest_integer(a).value == a));
+  }
+
+  static int32_t special(float x, float& r) {
+    if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
+    if (x == infinity<float>) return r = x, EFN_STATUS_OK;
+    if (x == 0) return r = with_sign_of(x, infinity<float>), EFN_STATUS_SING;
+    if (magnitude(x) <= 0x1p-128f) return r = with_sign_of(x, infinity<float>), EFN_STATUS_OVERFLOW;
+    if (magnitude(x) < 0x1p-126f) return r = 1 / x, EFN_STATUS_OK;
+    if (x > 0) return r = infinity<float>, EFN_STATUS_OVERFLOW;
+    if (x == -infinity<float> || x == std::nearbyint(x))
+      return r = default_nan<float>, EFN_STATUS_ERRDOM;
+    r = std::fmod(std::floor(x), 2.0f) == 0 ? 0.0f : -0.0f;
+    return EFN_STATUS_UNDERFLOW;
+  }
 };
 
 }  // namespace
