@@ -72,10 +72,10 @@ header.table(f'erfc^-1(e^-x) / sqrt(x) on eighths of the binades from 32 to 745:
              'inverse_tail_rows', [row(inverse_tail, a, b, 11) for a, b in parts_of_binades(32, 745, 8)])
 
 
-header.table('ln Gamma(x) / ((x - 1) (x - 2)) on eighths of the binades from 1/2 to 4, ln Gamma(x) from there '
+header.table('ln Gamma(x) / ((x - 1) (x - 2)) on eighths of the binades from 1/8 to 4, ln Gamma(x) from there '
              f'to 1024: {shape}', 'double', 'log_gamma_rows',
              [row(lambda x: loggamma(x) / ((x - 1) * (x - 2)) if high <= 4 else loggamma(x), low, high, 11)
-              for low, high in parts_of_binades(0.5, 1024, 8)])
+              for low, high in parts_of_binades(0.125, 1024, 8)])
 
 # Zeros of ln |Gamma|: in every interval from -m - 3 to -m - 2 one near either end, with the distance to
 # which the polynomial about it is taken.

@@ -1,8 +1,8 @@
 // ln |Gamma(x)| for doubles and floats.
 //
-//   from 1/2 to 1024  the table of lgamma.h
+//   from 1/8 to 1024  the table of lgamma.h
 //   beyond            Stirling's series
-//   below 1/2         ln Gamma(1 + x) - ln x
+//   below 1/8         ln Gamma(1 + x) - ln x
 //   -a                -ln(a f Q) - ln Gamma(a), where the logarithms do not cancel
 //
 // Next to the other zeros of the logarithm, between -15 and -2, polynomials about them keep its
@@ -23,7 +23,7 @@ namespace {
 
 // ---- One by one ----
 
-/// For x from 1/2 to 1024. The error is relative also next to 1 and 2, where it is 0.
+/// For x from 1 to 1024. The error is relative also next to 1 and 2, where it is 0.
 Extended extended_log_gamma(Extended x) {
   const auto near = static_cast<double>(x);
   Place<double> place = log_gamma_place(near);
@@ -71,7 +71,7 @@ int32_t special_log_gamma(Real x, Real& r, Real overflow) {
   if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
   r = infinity<Real>;
   if (is_infinite(x)) return EFN_STATUS_OK;
-  if (x <= 0 && x == std::nearbyint(x)) return EFN_STATUS_SING;
+  if (x <= 0 && is_whole(magnitude(x))) return EFN_STATUS_SING;
   if (x > overflow) return EFN_STATUS_OVERFLOW;
   return r = static_cast<Real>(finish_log_gamma(x)), EFN_STATUS_OK;
 }
@@ -85,12 +85,10 @@ struct Double {
   static constexpr Environment environment = {.sse = SseRegister::plain, .x87 = 0x300};
 
   template <class V>
-  static MaskOf<V> left_over(V x) {
-    return outside(x, 0.5, 0x1.FFFFFp9);
-  }
-  template <class V>
-  static void ordinary(V x, V& r) {
-    r = value_of(log_gamma_in_parts(x));
+  static MaskOf<V> ordinary(V x, V& r) {
+    const MaskOf<V> elsewhere = outside(x, 0.125, 0x1.FFFFFp9);
+    if (any_lane(elsewhere)) return beyond_table(x, r);
+    return r = value_of(log_gamma_in_parts(x)), elsewhere;
   }
 
   /// ln Gamma(x) from 1024 on.
@@ -103,36 +101,49 @@ struct Double {
     return {leading.high, leading.low + (product.low + (0.9189385332046727 + rest))};
   }
 
+  /// ln Gamma(1 + x) below 1/8.
   template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
+  static V of_small(V x) {
+    const V z = x * x;
+    return (horner(z, 0.05811549851675219, 0.12411701101882848, 0.16955071031673796,
+                   0.2705808043534732, 0.8224670334239638) *
+                x +
+            horner(z, -0.10133685705409932, -0.14392996366363978, -0.20738533732345577,
+                   -0.4006856343469596, -0.5772156649015328)) *
+           x;
+  }
+
+  template <class V>
+  static MaskOf<V> beyond_table(V x, V& r) {
     const V a = magnitude(x), one = all_lanes<V>(1);
-    const MaskOf<V> negative = x < 0.0, small = a < 0.5, far = a >= 1024.0;
-    // ln Gamma(a), or of 1 + a for small a.
-    TwoPart<V> log_gamma = {};
-    if (any_lane(far)) log_gamma = by_stirling(a);
-    if (!every_lane(far)) {
-      const TwoPart<V> y = ordered_sum(select(small, one, a), zero_where<V>(negated(small), a));
-      log_gamma = select(far, log_gamma, log_gamma_in_parts(y.high, y.low));
-    }
-    if (every_lane(far) && !any_lane(negative)) {
-      r = value_of(log_gamma);
-      return outside(a, 1024.0, 0x1p1000);
-    }
-    // The factors that are missing.
-    TwoPart<V> factor = {select(small, a, one), V{}};
+    const MaskOf<V> negative = x < 0.0, small = a < 0.125, far = a >= 1024.0;
     MaskOf<V> other = outside(a, 0x1p-900, 0x1p1000);
+    TwoPart<V> log_gamma = {};
+    if (!every_lane(far | small)) log_gamma = log_gamma_in_parts(a);
+    if (any_lane(far)) log_gamma = select(far, by_stirling(a), log_gamma);
+    if (!any_lane(negative | small)) return r = value_of(log_gamma), other;
+
+    // x, a f Q or, since Gamma(1 + a) has one factor already, f Q.
+    TwoPart<V> factor = {select(small, a, one), V{}};
     if (any_lane(negative)) {
-      const V f = a - nearest_integer(a).value;
+      const V f = a - near_integer(a).value;
       const TwoPart<V> product = exact_product(select(small, one, a), magnitude(f));
       factor = select(negative, product * sine_quotient(f), factor);
-      other |= negative & ((f == 0.0) | (a >= 0x1p50));
+      other |= negative & is_whole(a);
     }
     const TwoPart<V> log = log_in_parts(factor);
-    const V signed_high = flip_sign(log_gamma.high, bits(x));
-    const TwoPart<V> sum = exact_sum(signed_high, -log.high);
-    r = sum.high + (sum.low + (flip_sign(log_gamma.low, bits(x)) - log.low));
-    // Sums that have lost more than two bits.
-    return other | (negative & (magnitude(r) < larger(0.25 * magnitude(signed_high), 0.5 * one)));
+    r = V{};
+    if (!every_lane(small)) {
+      const V high = flip_sign(log_gamma.high, bits(x)), low = flip_sign(log_gamma.low, bits(x));
+      const TwoPart<V> sum = exact_sum(high, -log.high);
+      r = sum.high + (sum.low + (low - log.low));
+      // Sums that have lost more than two bits.
+      const V least = larger(0.25 * magnitude(high), 0.5 * one);
+      other |= negative & negated(small) & (magnitude(r) < least);
+    }
+    if (any_lane(small))
+      r = select(small, (flip_sign(of_small(a), bits(x)) - log.low) - log.high, r);
+    return other;
   }
   static int32_t special(double x, double& r) {
     return special_log_gamma(x, r, 2.5599833278516383e+305);
@@ -144,26 +155,30 @@ struct Float {
   static constexpr Environment environment = {.x87 = 0x300};
 
   template <class V>
-  static MaskOf<V> left_over(V x) {
-    return outside(x, 0.5f, 0x1.FFFFFEp9f);
-  }
-  template <class V>
-  static void ordinary(V x, V& r) {
-    r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x);
+  static MaskOf<V> ordinary(V x, V& r) {
+    const MaskOf<V> elsewhere = outside(x, 0.125f, 0x1.FFFFFEp9f);
+    if (any_lane(elsewhere)) return beyond_table(x, r);
+    return r = in_double([](auto wide) { return short_log_gamma<9>(wide); }, x), elsewhere;
   }
 
   /// The same in one part.
   template <class V>
   static V log_gamma_of(V x) {
     const V a = magnitude(x);
-    const MaskOf<V> negative = x < 0.0, small = a < 0.5, far = a >= 1024.0;
+    const MaskOf<V> negative = x < 0.0, small = a < 0.125, far = a >= 1024.0;
     const V log = natural_log(a);
-    V log_gamma = (a - 0.5) * log - a + (0.9189385332046727 + one_over(12.0) / a);
-    if (!every_lane(far))
-      log_gamma = select(far, log_gamma, short_log_gamma<11>(select<V>(small, a + 1.0, a)));
+    const V of_small = horner(a, 0.12496446086042073, -0.20151111314345918, 0.2702115769135794,
+                              -0.40067498923907546, 0.822466920249532, -0.5772156647053442) *
+                       a;
+    V log_gamma = of_small;
+    if (any_lane(far)) {
+      const V by_stirling = (a - 0.5) * log - a + (0.9189385332046727 + one_over(12.0) / a);
+      log_gamma = select(far, by_stirling, log_gamma);
+    }
+    if (!every_lane(far | small)) log_gamma = select(far | small, log_gamma, short_log_gamma<9>(a));
     V missing = zero_where<V>(negated(small), log);
     if (any_lane(negative)) {
-      const V f = a - nearest_integer(a).value;
+      const V f = a - near_integer(a).value;
       const V factor = select<V>(small, all_lanes<V>(1), a) * magnitude(f) * short_sine_quotient(f);
       missing = select(negative, natural_log(factor), missing);
     }
@@ -171,12 +186,11 @@ struct Float {
   }
 
   template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
+  static MaskOf<V> beyond_table(V x, V& r) {
     r = in_double([](auto wide) { return log_gamma_of(wide); }, x);
     const V a = magnitude(x);
-    const MaskOf<V> no_result = (a >= 0x1p22f) | (nearest_integer(a).value == a),
-                    cancelled = magnitude(r) < 0x1p-6f;
-    return outside(a, 0x1p-126f, 4.08500311e+36f) | ((x < 0.0f) & (no_result | cancelled));
+    const MaskOf<V> cancelled = magnitude(r) < 0x1p-6f;
+    return outside(a, 0x1p-126f, 4.08500311e+36f) | ((x < 0.0f) & (is_whole(a) | cancelled));
   }
   static int32_t special(float x, float& r) { return special_log_gamma(x, r, 4.08500311e+36f); }
 };

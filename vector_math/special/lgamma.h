@@ -3,7 +3,7 @@
 //   ln Gamma(x) = (x - 1) (x - 2) F(x) below 4, F(x) from there on
 //   |Gamma(-a)| = 1 / (a f Q Gamma(a)),   Q = sin(pi f) / (pi f)
 //
-// with F a polynomial on each eighth of a binade from 1/2 to 1024, and f the distance from a to the
+// with F a polynomial on each eighth of a binade from 1/8 to 1024, and f the distance from a to the
 // nearest integer.
 #pragma once
 
@@ -11,10 +11,10 @@
 
 namespace ozr {
 
-/// For x from 1/2 to 1024.
+/// For x from 1/8 to 1024.
 template <class V>
 inline Place<V> log_gamma_place(V x) {
-  return place_by_eighths(log_gamma_rows, x, 0.5, 1023);
+  return place_by_eighths(log_gamma_rows, x, 0.125, 1023);
 }
 
 /// To the precision of the degree, at most 11. Its zeros are positive.
@@ -25,33 +25,40 @@ inline V short_log_gamma(V x) {
          0.0;
 }
 
-/// Of x and a small rest, if one is given.
-template <class V, class... Rest>
-inline TwoPart<V> log_gamma_in_parts(V x, Rest... rest) {
-  Place<V> place = log_gamma_place(x);
-  place.t = (place.t + ... + rest);
-  const TwoPart<V> value = value_in_parts<11>(place);
+template <class V>
+inline TwoPart<V> log_gamma_in_parts(V x) {
+  const TwoPart<V> value = value_in_parts<11>(log_gamma_place(x));
   const MaskOf<V> factored = x < 4.0;
   if (!any_lane(factored)) return value;
-  const V less_1 = ((x - 1.0) + ... + rest);
-  TwoPart<V> less_2 = ordered_sum(all_lanes<V>(-2), x);
-  less_2.low = (less_2.low + ... + rest);
-  TwoPart<V> factor = exact_product(less_1, less_2.high);
-  factor.low += less_1 * less_2.low;
+  const TwoPart<V> less_2 = ordered_sum(all_lanes<V>(-2), x);
+  TwoPart<V> factor = exact_product(x - 1.0, less_2.high);
+  factor.low += (x - 1.0) * less_2.low;
   return select(factored, factor * value, value);
 }
 
-/// Q
+/// Integers and their distances from a; from 2^52 on every a is one.
+template <class V>
+inline Rounded<V> near_integer(V a) {
+  return round_by_adding(a, 0x1p52);
+}
+template <class V>
+inline MaskOf<V> is_whole(V a) {
+  constexpr RealOf<V> all_whole = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
+  return (a >= all_whole) | (round_by_adding(a, all_whole).value == a);
+}
+
+/// Q, by its series in s = f^2. Two short terms of a short s are exact.
 template <class V>
 inline TwoPart<V> sine_quotient(V f) {
-  constexpr double c1 = 1.6449340668482264, c1_low = 3.040672350398476e-17;  // pi^2/6
-  const TwoPart<V> s = exact_square(f), p = exact_product(s.high, all_lanes<V>(c1)),
-                   leading = ordered_sum(all_lanes<V>(1), -p.high);
-  const V tail = horner(s.high, -7.135030952883487e-09, 2.530530694344774e-07,
-                        -6.975859161888829e-06, 0.00014842879133365868, -0.002346081035347875,
-                        0.026147847817651428, -0.19075182412208416, 0.8117424252833536) *
-                 (s.high * s.high);
-  return ordered_sum(leading.high, leading.low - (p.low + (s.low * c1 + s.high * c1_low)) + tail);
+  constexpr double first = 421.0 / 256, second = 13.0 / 16;
+  const auto [s, s_low] = exact_square(f);
+  const V ss = round_by_adding(s, 0x1.8p40).value;
+  const V leading = 1.0 - (first - second * ss) * ss;
+  const V rest = ((s - ss) + s_low) * (second * (s + ss) - first);
+  return ordered_sum(leading, rest + s * horner(s, 2.459180384815939e-07, -6.972960555564221e-06,
+                                                0.00014842817816693618, -0.0023460809634923995,
+                                                0.026147847813078808, -0.19075182412194128,
+                                                -0.0007575747166480575, -0.00040281684822643317));
 }
 
 /// The same for floats.

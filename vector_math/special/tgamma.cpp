@@ -99,7 +99,7 @@ struct Double {
     r = value_of(value) * from_bits<V>(power_of_two_bits<V>(exponent));
     const V a = magnitude(x);
     return outside(a, 0x1p-60, 171.625) | (x >= overflow) | (x < -170.0) |
-           ((x < 0.0) & (nearest_integer(a).value == a));
+           ((x < 0.0) & (is_whole(a)));
   }
 
   static int32_t special(double x, double& r) {
@@ -111,16 +111,17 @@ struct Double {
     }
     if (magnitude(x) < 0x1p-60) return r = 1 / x, EFN_STATUS_OK;
     if (x >= overflow) return r = infinity<double>, EFN_STATUS_OVERFLOW;
-    if (x == -infinity<double> || x == std::nearbyint(x))
+    if (x == -infinity<double> || is_whole(magnitude(x)))
       return r = default_nan<double>, EFN_STATUS_ERRDOM;
     const double sign = std::fmod(std::floor(x), 2) == 0 ? 1 : -1;
     r = sign * 0.0;
     if (x < -185) return EFN_STATUS_OK;
     // A subnormal result, or nearly one.
     const auto [value, exponent] = gamma_of(x);
-    const double places = power_of_two<double>(static_cast<int>(exponent) + 1074);
-    r = with_sign_of(r, subnormal<double>({magnitude(value.high) * places,
-                                           flip_sign(value.low, bits(value.high)) * places}));
+    const double last_places = power_of_two<double>(static_cast<int>(exponent) + 1074);
+    const TwoPart<double> size = {value.high * sign * last_places, value.low * sign * last_places};
+    r = with_sign_of(r,
+                     size.high < 0x1p52 ? subnormal(size) : value_of(size) * 0x1p-537 * 0x1p-537);
     return EFN_STATUS_OK;
   }
 };
@@ -168,8 +169,7 @@ struct Float {
   static MaskOf<V> beyond(V x, V& r) {
     r = in_double([](auto wide) { return gamma_of(wide); }, x);
     const V a = magnitude(x);
-    return outside(a, 0x1p-126f, 43.0f) | (x > 1.0f) |
-           ((x < 0.0f) & (nearest_integer(a).value == a));
+    return outside(a, 0x1p-126f, 43.0f) | (x > 1.0f) | ((x < 0.0f) & (is_whole(a)));
   }
 
   static int32_t special(float x, float& r) {
@@ -179,7 +179,7 @@ struct Float {
     if (magnitude(x) <= 0x1p-128f) return r = with_sign_of(x, infinity<float>), EFN_STATUS_OVERFLOW;
     if (magnitude(x) < 0x1p-126f) return r = 1 / x, EFN_STATUS_OK;
     if (x > 0) return r = infinity<float>, EFN_STATUS_OVERFLOW;
-    if (x == -infinity<float> || x == std::nearbyint(x))
+    if (x == -infinity<float> || is_whole(magnitude(x)))
       return r = default_nan<float>, EFN_STATUS_ERRDOM;
     r = std::fmod(std::floor(x), 2.0f) == 0 ? 0.0f : -0.0f;
     return EFN_STATUS_UNDERFLOW;
