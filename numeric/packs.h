@@ -357,7 +357,7 @@ inline MaskOf<V> subnormal_floats(V x) {
 
 enum class Zeros { outside, inside };
 
-/// Whether any of two or four magnitudes lies outside. Zeros may count as inside.
+/// Whether any of two or four magnitudes lies outside. Zeros of doubles may count as inside.
 template <Zeros zeros = Zeros::outside, class V, class... Packs>
 inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x, V y,
                                        Packs... more) {
@@ -369,12 +369,20 @@ inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x,
     else
       return std::bit_cast<MaskOf<Float4>>(tops) > static_cast<int32_t>(limit);
   };
-  const auto outside = [=](auto tops) {
+  // Takes a function that gives the upper or the lower halves.
+  const auto outside = [=](auto halves) {
     constexpr uint32_t smallest = 0x80000000;  // as a signed number
-    const auto magnitude = tops & 0x7FFFFFFF;
+    const auto magnitude = halves(true) & 0x7FFFFFFF;
     if constexpr (zeros == Zeros::inside) {
-      // Taken from the smallest number the least magnitude gives the largest, but 0 itself.
-      return above(magnitude, last) | above(smallest - magnitude, smallest - first);
+      // Taken from the smallest number the least magnitude gives the largest, but 0 itself. A lower
+      // half that is not 0 counts 1, or the smallest subnormal numbers would pass as 0.
+      const auto no_lower = halves(false) == 0;
+      const auto less_1 = smallest - 1 - magnitude;
+      if constexpr (lanes_of<V> == 1)
+        return above(magnitude, last) | above(less_1 + no_lower, smallest - first);
+      else
+        return above(magnitude, last) |
+               above(less_1 - std::bit_cast<BitsOf<Float4>>(no_lower), smallest - first);
     } else {
       // One comparison of shifted numbers for both ends.
       return above(magnitude + (smallest - first), smallest + (last - first));
@@ -382,13 +390,21 @@ inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x,
   };
   const auto either_outside = [=](V a, V b) {
     if constexpr (lanes_of<V> == 1) {
-      return outside(static_cast<uint32_t>(top_of(a))) | outside(static_cast<uint32_t>(top_of(b)));
+      const auto half_of = [](V v) {
+        return [=](bool upper) {
+          return static_cast<uint32_t>(upper ? static_cast<uint32_t>(top_of(v)) : bits(v));
+        };
+      };
+      return outside(half_of(a)) | outside(half_of(b));
     } else if constexpr (lanes_of<V> == 4) {
-      return outside(bits(a)) | outside(bits(b));
+      return outside([=](bool) { return bits(a); }) | outside([=](bool) { return bits(b); });
     } else {
-      // The tops of both packs fill one register.
-      const __m128 tops = _mm_shuffle_ps(std::bit_cast<__m128>(a), std::bit_cast<__m128>(b), 0xDD);
-      return outside(bits(Float4(tops)));
+      // The halves of both packs fill one register.
+      return outside([=](bool upper) {
+        const auto first = std::bit_cast<__m128>(a), second = std::bit_cast<__m128>(b);
+        return bits(Float4(upper ? _mm_shuffle_ps(first, second, 0xDD)
+                                 : _mm_shuffle_ps(first, second, 0x88)));
+      });
     }
   };
   auto mask = either_outside(x, y);

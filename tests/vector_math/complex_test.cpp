@@ -86,7 +86,7 @@ struct Tested {
   Tested<ozr::FUNCTION>(#F, ozr_efn_kernel_z##F##_ttab, ozr_efn_kernel_c##F##_ttab, __VA_ARGS__)
 
 TEST(Complex, Accuracy) {
-  TESTED(Exp, complex_exp, cexpq, {4, 1, 0x1p-50});
+  TESTED(Exp, complex_exp, cexpq, {4, 1, 0x1p-50}, {4, 0.51, 0x1p-21});
   TESTED(Ln, complex_ln, clogq, {4, 1, 0x1p-34}, {4, 0.51, 0x1p-12});
   TESTED(Log10, complex_log10, log10_of);
   TESTED(Sqrt, complex_root, csqrtq);

@@ -8,13 +8,32 @@
 //   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i
 //   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
 #include "vector_math/complex/complex_kernel.h"
+#include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/inverse_trig/float_angle.h"
+#include "vector_math/trig/sine_cosine.h"
 
 namespace ozr {
 namespace {
 
 /// As the mode asks, small results are flushed.
 inline constexpr Environment flushing_environment = {.x87 = 0x300};
+
+/// The faster levels of floats: `Fast` computes a pack, and High the lanes that it leaves over.
+template <class High, class Fast>
+struct FasterFloats : High {
+  static constexpr int packs = 2;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const MaskOf<V> left = Fast::ordinary(x, y, re, im);
+    if (lane_bits(left) == 0) [[likely]]
+      return left;
+    V high_re, high_im;
+    const MaskOf<V> unfinished = High::ordinary(x, y, high_re, high_im);
+    re = select(left, high_re, re), im = select(left, high_im, im);
+    return left & unfinished;
+  }
+};
 
 // ---- Exponentials ----
 
@@ -33,17 +52,33 @@ struct DoubleExpLow : DoubleLevel<formulas::Exp, complex_exp, "vzExp"> {
   }
 };
 
+using FloatExp = FloatLevel<formulas::Exp, complex_exp, "vcExp">;
+
 /// At high accuracy callers expect no report of floats that overflow, unless a part of the argument
 /// is 512 or more.
-struct FloatExpHigh : FloatLevel<formulas::Exp, complex_exp, "vcExp"> {
+struct FloatExpHigh : FloatExp {
   static int32_t special(float x, float y, float& re, float& im) {
-    const int32_t status = FloatLevel::special(x, y, re, im);
+    const int32_t status = FloatExp::special(x, y, re, im);
     return magnitude(x) < 512 && magnitude(y) < 512 ? EFN_STATUS_OK : status;
   }
 };
 
+struct FloatExpFast {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const auto [t, k] = reduce<float_split>(x);
+    const V s =
+        from_bits<V>(look_up<V>(exp2_fraction_128f, k & 127) | power_of_two_bits<V>(k >> 7));
+    const V e = ((0.5f * t + 1.0f) * t + 1.0f) * s;
+    V sine, cosine;
+    FloatSineCosineLow::ordinary(y, sine, cosine);
+    re = e * cosine, im = e * sine;
+    return magnitude_from(x, 87.3365478515625f) | FloatSineCosineLow::left_over(y);
+  }
+};
+
 // ---- Logarithms ----
-//
+
 using DoubleLnHigh = DoubleLevel<formulas::Ln, complex_ln, ReportName{}>;
 
 struct DoubleLnLow : DoubleLnHigh {
@@ -76,40 +111,32 @@ struct FloatLnHigh : FloatLevel<formulas::Ln, complex_ln, ReportName{}> {
 };
 
 template <class Angle>
-struct FloatLnFaster : FloatLnHigh {
+struct FloatLnFast {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const auto half_log = [](auto a, auto b) {
       const auto aa = a * a, bb = b * b;
       const auto norm = ordered_sum(larger(aa, bb), smaller(aa, bb));  // exact
       // The low part counts next to the unit circle, where the logarithm vanishes.
-      return 0.5 *
-             (natural_log(norm.high) + zero_where(ozr::outside(norm.high, 0.5, 2.0), norm.low));
+      return 0.5 * (natural_log(norm.high) + zero_where(outside(norm.high, 0.5, 2.0), norm.low));
     };
     re = in_double(half_log, x, y);
     im = Angle::angle(y, x);
     return outside_float_angle_range<Angle>(y, x);
   }
-  template <class V>
-  static MaskOf<V> beyond(V x, V y, V& re, V& im) {
-    return FloatLnHigh::ordinary(x, y, re, im);
-  }
-  static void special(float x, float y, float& re, float& im) {
-    re = default_nan<float>;  // what it finds there is of low accuracy
-    FloatLnHigh::special(x, y, re, im);
-  }
 };
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(c, Exp, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
-                    kernel<FloatExpHigh>, (complex_kernel<formulas::Exp, complex_exp, "vcExp">),
-                    20.72f, 60.91f, 20.72f)
+OZR_VECTOR_FUNCTION(c, Exp, (kernel<FasterFloats<FloatExp, FloatExpFast>>), kernel<FloatExpHigh>,
+                    (kernel<FasterFloats<FloatExp, FloatExpFast>>), 20.72f, 60.91f, 20.72f)
 OZR_VECTOR_FUNCTION(z, Exp, kernel<DoubleExpLow>,
                     (complex_kernel<formulas::Exp, complex_exp, "vzExp">), kernel<DoubleExpLow>,
                     56.82f, 83.48f, 56.82f)
-OZR_VECTOR_FUNCTION(c, Ln, kernel<FloatLnFaster<LowFloatAngle>>, kernel<FloatLnHigh>,
-                    kernel<FloatLnFaster<FastFloatAngle>>, 35.41f, 47.15f, 23.69f)
+OZR_VECTOR_FUNCTION(c, Ln, (kernel<FasterFloats<FloatLnHigh, FloatLnFast<LowFloatAngle>>>),
+                    kernel<FloatLnHigh>,
+                    (kernel<FasterFloats<FloatLnHigh, FloatLnFast<FastFloatAngle>>>), 35.41f,
+                    47.15f, 23.69f)
 OZR_VECTOR_FUNCTION(z, Ln, kernel<DoubleLnLow>, kernel<DoubleLnHigh>, kernel<DoubleLnFast>, 81.58f,
                     105.55f, 51.74f)
 OZR_ONE_KERNEL_FUNCTION(c, Log10, (complex_kernel<formulas::Log10, complex_log10>), 605.21f)

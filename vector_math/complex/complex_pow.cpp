@@ -13,15 +13,22 @@
 namespace ozr {
 namespace {
 
-/// Undefined where `out_of_reach` marks the exponent of e or the angle.
-template <class Numbers, class V, class Test>
-void power(V x, V y, V u, V v, V& re, V& im, Test out_of_reach) {
-  const auto log = formulas::Ln::of<Numbers>(x, y);
+/// Undefined where the exponent of e or the angle goes beyond the ends.
+template <class LogNumbers, class ExpNumbers, class V>
+void power(V x, V y, V u, V v, double exponent_end, double angle_end, V& re, V& im) {
+  const auto log = formulas::Ln::of<LogNumbers>(x, y);
   const V exponent = u * log.re - v * log.im, angle = u * log.im + v * log.re;
-  const auto value = formulas::Exp::of<Numbers>(exponent, angle);
-  re = select(out_of_reach(exponent, angle), all_lanes<V>(default_nan<double>), value.re);
-  im = value.im;
+  const auto value = formulas::Exp::of<ExpNumbers>(exponent, angle);
+  const auto beyond = magnitude_from(exponent, exponent_end) | magnitude_from(angle, angle_end);
+  re = select(beyond, all_lanes<V>(default_nan<double>), value.re), im = value.im;
 }
+
+/// The logarithm of floats, rounded right: powers that are real numbers show its last digit in
+/// their imaginary parts.
+template <class V>
+struct FloatLogNumbers : FloatNumbers<V> {
+  static V angle(V y, V x) { return value_of(HighAngle::in_parts(y, x)); }
+};
 
 template <ReportName report>
 struct DoublePower {
@@ -31,10 +38,10 @@ struct DoublePower {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
-    power<PairNumbers<V>>(x, y, u, v, re, im, [](V exponent, V angle) {
-      return out_of_reach<Reach::exponent>(exponent) | out_of_reach<Reach::angle>(angle);
-    });
-    return out_of_reach<Reach::square>(x) | out_of_reach<Reach::square>(y) | any_not_finite(re, im);
+    power<PairNumbers<V>, PairNumbers<V>>(x, y, u, v, 300, 90112, re, im);
+    // Small results may have lost rounding errors on the way.
+    return out_of_reach<Reach::square>(x) | out_of_reach<Reach::square>(y) |
+           out_of_reach<Reach::any_angle>(re) | out_of_reach<Reach::any_angle>(im);
   }
   static int32_t special(double x, double y, double u, double v, double& re, double& im) {
     const Complex r = complex_power({x, y}, {u, v});
@@ -54,7 +61,7 @@ struct FloatPower {
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
     const auto formula = [](auto x, auto y, auto u, auto v, auto& re, auto& im) {
       using W = decltype(x);
-      power<FloatNumbers<W>>(x, y, u, v, re, im, any_not_finite<W>);
+      power<FloatLogNumbers<W>, PlainNumbers<W>>(x, y, u, v, 700, 65536, re, im);
     };
     in_double(re, im, formula, x, y, u, v);
     return unfinished_floats(re, im) | any_not_finite(x, y) | any_not_finite(u, v);

@@ -98,9 +98,6 @@ struct DoubleExp {
 
 // ---- Floats ----
 
-// The high part has 9 bits, and the low part corrects it with its sign.
-constexpr Reduction<float> float_split = {7, 0.0054168701171875f, -1.6577690757912933e-06f};
-
 struct FloatExpLow {
   static constexpr Reduction<float> split = float_split;
   static constexpr float zero_to = -103.97208404541016f;

@@ -35,4 +35,7 @@ Reduced<V> reduce(V x) {
   return {t, k.integer};
 }
 
+/// For floats by steps of ln 2/128.
+inline constexpr Reduction<float> float_split = {7, 0.0054168701171875f, -1.6577690757912933e-06f};
+
 }  // namespace ozr

@@ -21,19 +21,26 @@ inline Steps<double> exactly_on_circle(double x) {
   return exact_steps_of<512>(a);
 }
 
+// Even and odd powers apart: the sums wait for one another half as long.
+
 /// sin t for |t| up to pi/2, nearly to the last place.
 template <class V>
 inline V sine_of_rest(V t) {
-  return t * horner(t * t, -7.373344533110665e-13, 1.6048095404959637e-10, -2.505188027386288e-08,
-                    2.7557316600552628e-06, -0.00019841269825056256, 0.008333333333285542,
-                    -0.16666666666666186, 1.0);
+  const V z = t * t, zz = z * z;
+  const V high = (-7.373344533110665e-13 * z + 1.6048095404959637e-10) * zz +
+                 (-2.505188027386288e-08 * z + 2.7557316600552628e-06);
+  const V low =
+      (-0.00019841269825056256 * z + 0.008333333333285542) * zz + (-0.16666666666666186 * z + 1.0);
+  return t * (high * (zz * zz) + low);
 }
 
 /// cos t for |t| up to pi/4.
 template <class V>
 inline V cosine_of_rest(V t) {
-  return horner(t * t, 2.087572321298175e-09, -2.7557314351390663e-07, 2.480158728947673e-05,
-                -0.001388888888887411, 0.0416666666666666, -0.5, 1.0);
+  const V z = t * t, zz = z * z;
+  const V high = 2.087572321298175e-09 * zz + (-2.7557314351390663e-07 * z + 2.480158728947673e-05);
+  const V low = (-0.001388888888887411 * z + 0.0416666666666666) * zz + (-0.5 * z + 1.0);
+  return high * (zz * zz) + low;
 }
 
 /// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
