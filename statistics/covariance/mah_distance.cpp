@@ -50,19 +50,6 @@ template void block_distances(const Observations<double>&, const Centre<double>&
 template void block_distances(const Observations<float>&, const Centre<float>&, int64_t, int64_t,
                               float*, float*);
 
-/// One observation without a multiply: every entry of the triangle counts once. Y has room for p.
-template <class T>
-static T distance(const Observations<T>& data, const Centre<T>& centre, int64_t i, T* y) {
-  const int64_t p = data.variables;
-  for (int64_t v = 0; v < p; ++v) y[v] = *data.at(v, i) - centre.mean[v];
-  T half = 0;
-  for (int64_t j = 0; j < p; ++j) {
-    const T* const row = centre.inverse_cov + j * p;
-    half += y[j] * (T{0.5} * y[j] * row[j] + dot(j, row, y));
-  }
-  return std::sqrt(half + half);
-}
-
 template <class T>
 static int32_t write_distances(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod,
                                const ThreaderTable*) {
@@ -80,20 +67,20 @@ static int32_t write_distances(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
                          static_cast<const T*>(task.distance_inverse_cov)};
   T* const distances = static_cast<T*>(task.distances);
 
+  // Without a work area of the caller, some observations at a time fit on the stack.
+  constexpr int64_t room = 8192;
+  NearScratch<T, room> own;
   T* work = static_cast<T*>(task.distance_work);
-  const int64_t rows =
-      std::min(count_at(task, task.distance_work_size) / (2 * p), rows_per_block(p));
-  if (work != nullptr && rows > 0) {
-    for (int64_t first = start, count; first < end; first += count) {
-      count = std::min(rows, end - first);
-      block_distances(data, centre, first, count, work, distances + first - start);
-    }
-    return RSG_SS_OK;
+  int64_t rows = std::min(count_at(task, task.distance_work_size) / (2 * p), rows_per_block(p));
+  if (work == nullptr || rows < 1) {
+    rows = std::max<int64_t>(4, room / (2 * p));
+    work = own.take(2 * p * rows);
+    if (work == nullptr) return RSG_SS_NO_MEMORY;
   }
-  NearScratch<T, 1024> centred;
-  work = centred.take(p);
-  if (work == nullptr) return RSG_SS_NO_MEMORY;
-  for (int64_t i = start; i < end; ++i) distances[i - start] = distance(data, centre, i, work);
+  for (int64_t first = start, count; first < end; first += count) {
+    count = std::min(rows, end - first);
+    block_distances(data, centre, first, count, work, distances + first - start);
+  }
   return RSG_SS_OK;
 }
 

@@ -106,7 +106,11 @@ static int32_t choose_start(const OutlierSearch<T>& search, bool from_median,
       from_median ? search.take_medians() : search.take_centre(search.data.weights);
   if (status != RSG_SS_OK) return status;
   if (from_median)
-    for (int64_t i = 0; i < search.n; ++i) distances[i] = search.plain_distance(i);
+    each_thread(search.threader, pass.threads(), [&](int64_t thread) {
+      const int64_t end = search.n * (thread + 1) / pass.threads();
+      for (int64_t i = search.n * thread / pass.threads(); i < end; ++i)
+        distances[i] = search.plain_distance(i);
+    });
   else
     pass.write(search.threader, {search.centre, search.matrix}, distances.get());
   choose_nearest(search, distances.get(), candidates.get(), size);
