@@ -158,8 +158,8 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
   if (task.cross_products && task.method == MomentMethod::one_pass) {
     slices.work_size = moment_tile * p;
   } else if (task.cross_products) {
-    slices.run = std::min(slices.run,
-                          std::max<int64_t>(128, 262144 / (static_cast<int64_t>(sizeof(T)) * p)));
+    const int64_t row_bytes = std::max<int64_t>(p, 1) * static_cast<int64_t>(sizeof(T));
+    slices.run = std::min(slices.run, std::max<int64_t>(128, 262144 / row_bytes));
     slices.work_size = slices.run * p * (task.data.weights == nullptr ? 1 : 2);
   }
   slices.size_per_thread = slices.work_size + size;

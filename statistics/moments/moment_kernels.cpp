@@ -78,18 +78,22 @@ static ValueRows<T> take_rows(const Observations<T>& data, int64_t variable, int
   constexpr int side = lanes_of<Pack>;
   for (int lane = 0; lane < lanes; lane += side) {
     const T* from[side];
+#pragma GCC unroll 4
     for (int k = 0; k < side; ++k) from[k] = data.at(variable + lane + k, first);
     int64_t i = 0;
     if (data.observation_stride == 1) {
       for (; i + side <= count; i += side) {
         Pack square[side];
+#pragma GCC unroll 4
         for (int k = 0; k < side; ++k) square[k] = load<Pack>(from[k] + i);
         transpose(square);
+#pragma GCC unroll 4
         for (int k = 0; k < side; ++k) store(square[k], room + (i + k) * lanes + lane);
       }
     }
     for (; i < count; ++i) {
       Pack row;
+#pragma GCC unroll 4
       for (int k = 0; k < side; ++k) row[k] = from[k][i * data.observation_stride];
       store(row, room + i * lanes + lane);
     }
@@ -309,16 +313,17 @@ struct Kernel {
     if (!one_pass && moments.weight > 0) scale(p, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    // Memory is read in its own order. Long rows are read one by one, if the moments are few; where
-    // they would be read and written for longer than the values, a page of rows at a time.
-    const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
+    // Memory is read in its own order. Long rows are read one by one, unless there are many
+    // moments, which would be read and written for longer than the values: then a page of rows at a
+    // time.
+    const int64_t row_bytes = std::max<int64_t>(p, 1) * static_cast<int64_t>(sizeof(T));
     const bool long_rows = data.by_observation() && row_bytes > 128;
-    constexpr bool few_moments = !keeps(kept, raw_4);
-    const bool by_row = long_rows && few_moments && data.chosen == nullptr;
-    const int64_t most = cross                       ? moment_tile
-                         : long_rows && !few_moments ? std::clamp<int64_t>(8192 / row_bytes, 4, 32)
-                         : one_pass                  ? Coefficients<T>::most
-                                                     : end;
+    const bool by_row = long_rows && !keeps(kept, raw_4) && data.chosen == nullptr;
+    const int64_t page = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
+    const int64_t most = cross                  ? moment_tile
+                         : long_rows && !by_row ? page
+                         : one_pass             ? Coefficients<T>::most
+                                                : end;
     Coefficients<T> coefficients;
     for (int64_t count; first < end; first += count) {
       count = std::min(most, end - first);

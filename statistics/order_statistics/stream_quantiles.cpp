@@ -109,14 +109,18 @@ static T closest(RankedList<T> list, T rank, int64_t n) {
   return value;
 }
 
-/// The most entries that one variable's lists can have together.
-static int64_t most_entries(const StreamState& state) {
-  int64_t count = 0;
+/// How many entries the lists of one variable have together when n more observations are there.
+static int64_t count_entries(const StreamState& state, int64_t n) {
+  int64_t entries = 0;
   for (int64_t k = 0; k < state.sub_stream_count; ++k) {
-    const SummaryShape& shape = state.sub_streams[k].shape;
-    count += shape.block + shape.levels * shape.kept();
+    const SubStream& sub_stream = state.sub_streams[k];
+    const int64_t added = std::min(sub_stream.length - sub_stream.seen, n);
+    const int64_t seen = sub_stream.seen + added, block = sub_stream.shape.block;
+    const int lists = std::popcount(static_cast<uint64_t>(seen / block));
+    entries += seen % block + lists * sub_stream.shape.kept();
+    n -= added;
   }
-  return count;
+  return entries;
 }
 
 template <class T>
@@ -127,7 +131,7 @@ static void estimate(const StreamState& state, const T* orders, int64_t order_co
   if (n == 0) return;
   for (int64_t place = 0; place < state.active; ++place) {
     RankedList<T> all{memory, 0};
-    RankedValue<T>* spare = memory + most_entries(state);
+    RankedValue<T>* spare = memory + count_entries(state, 0);
     for (int64_t k = 0; k < state.sub_stream_count; ++k)
       summary_of<T>(state.sub_streams[k], place).add_to(all, spare, state.sub_streams[k].seen);
     for (int64_t i = 0; i < order_count; ++i)
@@ -220,7 +224,7 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
   if (!make_room<T>(state, n)) return RSG_SS_NO_MEMORY;
   Scratch<RankedValue<T>> lists;
   const bool wants_estimates = (method & RSG_SS_STREAM) != 0;
-  if (wants_estimates && !lists.allocate(2 * most_entries(state))) return RSG_SS_NO_MEMORY;
+  if (wants_estimates && !lists.allocate(2 * count_entries(state, n))) return RSG_SS_NO_MEMORY;
 
   add_observations(state, data, n, *threader);
   if (wants_estimates)

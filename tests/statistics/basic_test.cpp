@@ -363,6 +363,22 @@ TYPED_TEST(BasicEstimates, LeaveExcludedVariablesAlone) {
   }
 }
 
+TEST(BasicEstimates, OfNoVariableCountTheObservationsOnly) {
+  constexpr int64_t p = 2, n = 5;
+  const int64_t none[p] = {};
+  for (const int64_t storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
+    for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
+      Data<double> data(p, n, storage, normal_numbers<double>(p * n));
+      data.task.include = none;
+      Results<double> results(data.task, p);
+      EXPECT_EQ(_rsgdSSBasic(&data.task, all_vectors | all_matrices, method, &test::eight_threads),
+                0);
+      EXPECT_EQ(results.weight_sums, (std::array<double, 2>{n, n}));
+      EXPECT_EQ(results.vector[0], std::vector<double>(p, 77));
+    }
+  }
+}
+
 TYPED_TEST(BasicEstimates, ConvertSums) {
   using T = TypeParam;
   constexpr int64_t p = 3, n = 200;
