@@ -55,6 +55,13 @@ static void index_partition(DFTask1D& task) {
     task.inv_bin_width.s = build_bins(task.nx, static_cast<const float*>(task.x), *task.bins);
 }
 
+/// Clears the bins that more breakpoints need. A partition that is uniform now, or smaller, may be
+/// searched as a general one later: the search takes no harm from bins that do not fit, as long as
+/// they hold something.
+static void clear_bins(DFTask1D& task, int64_t old_count, int64_t nx) {
+  for (int64_t j = old_count; j < bin_count(nx); ++j) task.bins->bin[j] = {};
+}
+
 template <class T>
 static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xhint, int64_t ny,
                            const T* y, int64_t yhint, uint32_t flags) {
@@ -79,9 +86,7 @@ static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xh
   task->bins = allocate<DFCellBins>();
   if (task->bins == nullptr) return DF_NO_MEMORY;
   task->dimension = 1;  // the editors leave other tasks alone
-  // A partition that is uniform now may be searched as a general one later: the search takes no
-  // harm from bins that do not fit, as long as they hold something.
-  *task->bins = DFCellBins{};
+  clear_bins(*task, 0, nx);
   if (xhint != DF_UNIFORM) index_partition(*task);
   return DF_OK;
 }
@@ -167,6 +172,7 @@ static int32_t edit_integer(DFTask1D* task, int64_t attribute, int64_t value) {
   };
   switch (attribute) {
     case DF_ATTR_NX:
+      if (value >= 2) clear_bins(*task, bin_count(task->nx), value);
       return set(task->nx, value >= 2, DF_BAD_NX);
     case DF_ATTR_XHINT: {
       const int32_t status = set(task->xhint, is_partition_hint(value), DF_BAD_XHINT);

@@ -249,6 +249,15 @@ inline bool negated(bool mask) { return !mask; }
 inline MaskOf<Double2> negated(MaskOf<Double2> mask) { return ~mask; }
 inline MaskOf<Float4> negated(MaskOf<Float4> mask) { return ~mask; }
 
+/// The integer 1 in the lanes of the mask, 0 in the others.
+template <class V>
+inline BitsOf<V> ones_where(MaskOf<V> mask) {
+  if constexpr (lanes_of<V> == 1)
+    return mask;
+  else
+    return BitsOf<V>{} - std::bit_cast<BitsOf<V>>(mask);
+}
+
 /// x where the mask is clear, +0 where it is set.
 template <class V>
 inline V zero_where(MaskOf<V> mask, V x) {

@@ -128,7 +128,7 @@ bool all_below(int64_t n, const T* x, T bound) {
 template <class T>
 bool interpolate_in_one_cell(const Interpolation<T>& in, int64_t first, const SiteGroup<T>& block,
                              int64_t& sorted_from) {
-  if (block.count <= 0 || in.search.method != sorted_search || in.sites.spread ||
+  if (block.count <= 0 || in.search.method != sorted_search ||
       in.kind == DFSplineKind::quadratic_with_knots)
     return false;
   find_cells(in.search, 1, block.site, sorted_from, block.cell);

@@ -45,6 +45,55 @@ int32_t interpolate_site(const Interpolation<T>& in) {
   return DF_OK;
 }
 
+/// Where a site lies in a listed partition: the breakpoint at the left of its piece. With jumps,
+/// since the next call is often for a site nearby. Far sites begin with their bin.
+template <class T>
+int64_t piece_of_site(const DFTask1D& task, T s) {
+  const auto* const x = static_cast<const T*>(task.x);
+  const T *first = x + 1, *end = x + task.nx - 1;
+  if (task.nx > 256) {
+    const T inverse_width =
+        sizeof(T) == sizeof(double) ? task.inv_bin_width.d : task.inv_bin_width.s;
+    const DFBin bin =
+        task.bins->bin[index_within((s - x[0]) * inverse_width, bin_count(task.nx) - 1)];
+    const auto lower = static_cast<int64_t>(std::min<uint64_t>(bin.lower, task.nx - 2));
+    const auto upper = static_cast<int64_t>(std::min<uint64_t>(bin.upper, task.nx - 1));
+    if (lower < upper && x[lower] <= s && s < x[upper]) first = x + lower + 1, end = x + upper;
+  }
+  return std::upper_bound(first, end, s) - x - 1;
+}
+
+/// One site, where nothing but a listed partition and up to three powers is to be looked at:
+/// without a record of the call. False when there is more.
+template <class T>
+bool interpolate_plain_site(const DFTask1D& task, DFSplineKind kind, T s, int64_t ndorder,
+                            const void* dorder, T* r) {
+  if (ndorder > 4 || task.flags != 0 || missing_coefficients(task) < 0 ||
+      (task.xhint & (DF_UNIFORM | DF_QUASI_UNIFORM)) != 0)
+    return false;
+  const int64_t piece = piece_of_site(task, s);
+  const T t = s - static_cast<const T*>(task.x)[piece];
+  const auto* const wanted = static_cast<const int32_t*>(dorder);
+  const auto evaluate = [&](auto terms, auto one_function) {
+    const auto value = [&](auto order, const T* c) {
+      return derivative<terms, order, one_function>(t, c);
+    };
+    for (int64_t f = 0; f < std::max<int64_t>(task.ny, 1); ++f) {
+      const T* const c = static_cast<const T*>(task.scoeff[f]) + piece * terms;
+      const T* const begin = r;
+      for (int64_t k = 0; k < ndorder; ++k)
+        if (wanted[k] != 0) with_order(k, [&](auto order) { *r++ = value(order, c); });
+      if (r == begin) *r++ = value(std::integral_constant<int, 0>(), c);
+    }
+  };
+  return with_terms(kind, [&](auto terms) {
+    if (task.ny <= 1)
+      evaluate(terms, std::true_type());
+    else
+      evaluate(terms, std::false_type());
+  });
+}
+
 template <class T>
 int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site, int64_t sitehint,
                     int64_t ndorder, const void* dorder, const T* datahint, T* r, int64_t rhint,
@@ -55,6 +104,11 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
   const DFSplineKind kind = spline_kind(*task);
   if (kind == DFSplineKind::none || (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
+  if (n == 1 && type == 0 && is_layout(rhint) && sitehint != DF_UNIFORM_SITES &&
+      datahint == nullptr && !user.any() && search_cb == nullptr &&
+      kind != DFSplineKind::quadratic_with_knots &&
+      interpolate_plain_site(*task, kind, *site, ndorder, dorder, r))
+    return DF_OK;
   const TaskView<T> view(*task);
   auto search = evaluation_search(view, sitehint, datahint, search_cb, search_params);
   if (!search) return DF_BAD_DATA_HINT;

@@ -20,6 +20,8 @@ class Orders {
   }
   int64_t count() const { return count_; }
   bool value_only() const { return value_only_; }
+  /// Whether they are those from the value on, without a gap.
+  bool first_only() const { return last_ == count_ - 1; }
   /// Calls use(k, slot) for every wanted order; its results take the slot-th place of a site.
   template <class Use>
   void each(Use use) const {
@@ -115,7 +117,7 @@ int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   const int64_t nx = in.task.nx;
   const int64_t last_piece = uses_values(in.kind) ? nx - 1 : nx - 2;
   for (int64_t i = 0; i < group.count; ++i)
-    group.piece[i] = std::clamp<int64_t>(group.cell[i] - 1, 0, last_piece);
+    group.piece[i] = std::min(group.cell[i] - (group.cell[i] > 0), last_piece);
   if (in.kind == DFSplineKind::quadratic_with_knots) {
     const Knots<T> knots(in.task);
     for (int64_t i = 0; i < group.count; ++i)
@@ -174,21 +176,48 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
     });
 }
 
+/// The first orders, all in one pass: the coefficients are read once.
+template <int terms, int... orders, class T>
+void evaluate_first_orders(std::integer_sequence<int, orders...>, const SiteGroup<T>& group,
+                           int64_t f, const T* t, const T* c) {
+  const int64_t count = group.count, site = group.results.site, slot = group.results.slot;
+  const int64_t* const piece = group.piece;
+  T* r = &group.results.at(f, 0, 0);
+  for (int64_t i = 0; i < count; ++i, r += site) {
+    const T* const own = c + piece[i] * terms;
+    const T distance = t[i];
+    ((r[orders * slot] = derivative<terms, orders>(distance, own)), ...);
+  }
+}
+
 template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  T distances[block_sites];
-  take_distances(in, group, distances);
-  const T* const t = distances;
-  const int64_t* const piece = group.piece;
+  T t[block_sites];
+  take_distances(in, group, t);
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f);
-    in.orders.each([&](int64_t k, int64_t slot) {
-      with_order(k, [&](auto order) {
-        store_results(group, f, slot, [=](int64_t i) {
-          return derivative<terms, order>(t[i], c + piece[i] * terms);
+    const auto evaluate = [&](auto orders) {
+      evaluate_first_orders<terms>(orders, group, f, t, c);
+    };
+    switch (in.orders.first_only() ? in.orders.count() : 0) {
+      case 1:
+        evaluate(std::make_integer_sequence<int, 1>());
+        break;
+      case 2:
+        evaluate(std::make_integer_sequence<int, 2>());
+        break;
+      case 3:
+        evaluate(std::make_integer_sequence<int, 3>());
+        break;
+      default:
+        in.orders.each([&](int64_t k, int64_t slot) {
+          with_order(k, [&](auto order) {
+            store_results(group, f, slot, [&](int64_t i) {
+              return derivative<terms, order>(t[i], c + group.piece[i] * terms);
+            });
+          });
         });
-      });
-    });
+    }
   }
 }
 

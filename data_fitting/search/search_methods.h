@@ -9,6 +9,7 @@
 
 #include "data_fitting/search/bins.h"
 #include "data_fitting/search/cell_search.h"
+#include "numeric/loops.h"
 
 namespace ozr {
 
@@ -46,11 +47,38 @@ int64_t correct_cell(int64_t nx, const T* x, int64_t k, T s) {
   return walk_down(x, k, s);
 }
 
+/// The integers of a pack of numbers from 0 to below 2^31, cut toward 0, as cells.
+inline void store_cells(Double2 x, int64_t* cell) {
+  const __m128i two = _mm_cvttpd_epi32(x);
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(two, _mm_setzero_si128()));
+}
+inline void store_cells(Double2 x, int32_t* cell) {
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(cell), _mm_cvttpd_epi32(x));
+}
+inline void store_cells(Float4 x, int64_t* cell) {
+  const __m128i four = _mm_cvttps_epi32(x), zero = _mm_setzero_si128();
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(four, zero));
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell + 2), _mm_unpackhi_epi32(four, zero));
+}
+inline void store_cells(Float4 x, int32_t* cell) {
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_cvttps_epi32(x));
+}
+
 template <class T, class Cell>
 void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
-  const T first = search.x[0];
-  for (int64_t i = 0; i < n; ++i)
-    cell[i] = static_cast<Cell>(uniform_cell(first, search.parameter, search.nx, site[i]));
+  const T first = search.x[0], inverse_step = search.parameter;
+  const int64_t nx = search.nx;
+  // As uniform_cell, where T holds every cell.
+  using V = PackOf<T>;
+  const V last = all_lanes<V>(static_cast<T>(nx - 1));
+  constexpr int64_t most = sizeof(T) == sizeof(double) ? INT32_MAX : 1 << 24;
+  int64_t i = 0;
+  for (; nx < most && i + lanes_of<V> <= n; i += lanes_of<V>) {
+    const V s = load<V>(site + i);
+    const V place = smaller(larger((s - first) * inverse_step, V{}), last);
+    store_cells(zero_where<V>(negated(all_lanes<V>(first) <= s), place + T(1)), cell + i);
+  }
+  for (; i < n; ++i) cell[i] = static_cast<Cell>(uniform_cell(first, inverse_step, nx, site[i]));
 }
 
 /// Guesses the cell from the mean width of the cells. A site that equals the upper breakpoint of
@@ -62,6 +90,21 @@ void quasi_uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, 
     const int64_t guess = uniform_cell(x[0], search.parameter, nx, site[i]);
     cell[i] = static_cast<Cell>(guess == 0 ? 0 : correct_cell(nx, x, guess, site[i]));
   }
+}
+
+/// How many of the ascending numbers x[0] to x[n - 1] are not greater than each of some sites. All
+/// take the same steps, which depend on n alone: the processor would guess others wrongly.
+template <int sites, class T, class Cell>
+[[gnu::always_inline]] inline void count_up_to(int64_t n, const T* x, const T* site, Cell* cell) {
+  const T* base[sites];
+  for (int i = 0; i < sites; ++i) base[i] = x;
+  for (int64_t half; n > 1; n -= half) {
+    half = n / 2;
+#pragma GCC unroll 8
+    for (int i = 0; i < sites; ++i)
+      base[i] += half & -static_cast<int64_t>(base[i][half - 1] <= site[i]);
+  }
+  for (int i = 0; i < sites; ++i) cell[i] = static_cast<Cell>(base[i] - x + (*base[i] <= site[i]));
 }
 
 /// As walk_up. Once it is far, the steps double.
@@ -77,8 +120,8 @@ int64_t leap_up(int64_t nx, const T* x, int64_t k, T s) {
   return std::upper_bound(x + k, x + std::min(k + step, nx), s, greater) - x;
 }
 
-/// Ascending sites: goes on from cell p, never back, and returns the last cell. What is not a number
-/// gets cell nx, and doesn't count for those behind it.
+/// Ascending sites: goes on from cell p, never back, and returns the last cell. What is not a
+/// number gets cell nx, and doesn't count for those behind it.
 template <class T, class Cell>
 int64_t sorted_cells(const CellSearch<T>& search, int64_t p, int64_t n, const T* site, Cell* cell) {
   const auto [nx, x] = std::pair(search.nx, search.x);
@@ -103,24 +146,48 @@ void peak_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cel
   }
 }
 
-/// Any partition: halves the breakpoints around the site's bin, for a group of sites at once: a
-/// number of steps of its own for every site would be guessed wrongly by the processor. The bins
-/// may belong to an earlier partition of the task; then the found cell does not hold the site, and
-/// all breakpoints are searched.
+/// The same for every site, by comparing it with each breakpoint: the fastest way among few.
 template <class T, class Cell>
-void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+void counted_cells(int64_t nx, const T* x, int64_t n, const T* site, Cell* cell) {
+  for_elements<T>(n, [=](auto pack, int64_t i) {
+    using V = decltype(pack);
+    const V s = load<V>(site + i);
+    BitsOf<V> count{};
+    for (int64_t k = 0; k < nx; ++k) count += ones_where<V>(all_lanes<V>(x[k]) <= s);
+    if constexpr (lanes_of<V> == 1)
+      cell[i] = static_cast<Cell>(count);
+    else
+      for (int lane = 0; lane < lanes_of<V>; ++lane)
+        cell[i + lane] = static_cast<Cell>(count[lane]);
+  });
+}
+
+/// The same by halving the breakpoints.
+template <class T, class Cell>
+void halved_cells(int64_t nx, const T* x, int64_t n, const T* site, Cell* cell) {
+  constexpr int together = 8;  // each step waits for the memory
+  for (; n >= together; n -= together, site += together, cell += together)
+    count_up_to<together>(nx, x, site, cell);
+  for (; n > 0; --n) count_up_to<1>(nx, x, site++, cell++);
+}
+
+/// Halves the breakpoints around the site's bin, for a group of sites at once. The bins may belong
+/// to an earlier partition of the task; then the found cell does not hold the site, and all
+/// breakpoints are searched.
+template <class T, class Cell>
+void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
   constexpr int64_t group = 16;
   const auto [nx, x] = std::pair(search.nx, search.x);
-  const int64_t last_bin = bin_count(nx) - 1;
-  const auto last = static_cast<uint64_t>(nx - 1);
+  const int64_t last = nx - 1, last_bin = bin_count(nx) - 1;
   for (; n > 0; n -= group, site += group, cell += group) {
     const int64_t count = std::min(n, group);
     int64_t low[group], width[group], widest = 0;
     for (int64_t i = 0; i < count; ++i) {
       const T bin = (site[i] - x[0]) * search.parameter;
       const auto [lower, upper] = search.bins->bin[index_within(bin, last_bin)];
-      low[i] = static_cast<int64_t>(std::min(lower, last - 1));
-      width[i] = std::max<int64_t>(static_cast<int64_t>(std::min(upper, last)) - low[i], 0);
+      low[i] = static_cast<int64_t>(std::min<uint64_t>(lower, last - 1));
+      width[i] =
+          std::max<int64_t>(static_cast<int64_t>(std::min<uint64_t>(upper, last)) - low[i], 0);
       widest = std::max(widest, width[i]);
     }
     for (; widest > 1; widest -= widest / 2)
@@ -130,12 +197,25 @@ void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* c
         width[i] -= half;
       }
     for (int64_t i = 0; i < count; ++i) {
-      int64_t found = low[i] + 1;
-      if (x[low[i]] > site[i] || x[found] <= site[i])
-        found = std::upper_bound(x, x + nx, site[i]) - x;
+      const int64_t found = low[i] + 1;
+      const bool holds = (x[low[i]] <= site[i]) & (site[i] < x[found]);
       cell[i] = static_cast<Cell>(found);
+      if (!holds) count_up_to<1>(nx, x, site + i, cell + i);
     }
   }
+}
+
+/// Any partition, by what is fastest for so many breakpoints. A single site takes jumps: the next
+/// one is often nearby.
+template <class T, class Cell>
+void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  if (n == 1 && search.nx <= 256) {
+    *cell = static_cast<Cell>(std::upper_bound(search.x, search.x + search.nx, *site) - search.x);
+    return;
+  }
+  if (search.nx <= 12) return counted_cells(search.nx, search.x, n, site, cell);
+  if (search.nx <= 256) return halved_cells(search.nx, search.x, n, site, cell);
+  cells_by_bins(search, n, site, cell);
 }
 
 /// Any method but those with a callback. sorted_from is read and written by a sorted search only.
