@@ -13,16 +13,16 @@
 namespace ozr {
 
 enum class DFSplineKind {
-  none,
   linear,
   quadratic,
-  quadratic_with_knots,  // its pieces meet at knots between the breakpoints
   cubic,
-  polynomial,       // of any order
-  steps_from_left,  // continuous from the left
+  quadratic_with_knots,  // its pieces meet at knots between the breakpoints
+  polynomial,            // of any order
+  steps_from_left,       // continuous from the left
   steps_from_right,
   look_up,  // defined at the breakpoints only
-  outside   // everything comes from the caller
+  outside,  // everything comes from the caller
+  none
 };
 
 inline DFSplineKind spline_kind(const DFTask1D& task) {

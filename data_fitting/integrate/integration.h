@@ -55,7 +55,7 @@ void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Piece
     for (int64_t i = 0; i < block.count; ++i) {
       const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
       const int64_t pa = pieces.piece(a, cell_a), pb = pieces.piece(b, cell_b);
-      const T value = in.span.empty() ? add_integral<Run::plain>(pieces, T(0), a, pa, b, pb)
+      const T value = in.span.empty() ? add_integral<plain_run>(pieces, T(0), a, pa, b, pb)
                                       : in.span.integral(pieces, f, a, pa, b, pb);
       r[i * in.pair_stride] = sign < 0 ? 0 - value : value;
     }
@@ -89,7 +89,7 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
       }
       for (int64_t f = 0; f < functions; ++f) {
         pieces.choose(f);
-        row[f] = add_integral<Run::plain>(pieces, row[f], from, from_piece, to, to_piece);
+        row[f] = add_integral<plain_run>(pieces, row[f], from, from_piece, to, to_piece);
       }
       return true;
     };

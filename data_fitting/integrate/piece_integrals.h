@@ -7,22 +7,10 @@
 #pragma once
 
 #include "data_fitting/evaluation.h"
+#include "data_fitting/integrate/ordering.h"
 #include "numeric/formulas.h"
 
 namespace ozr {
-
-/// In which surroundings whole pieces are summed.
-enum class Run {
-  plain,
-  beside_span,  // the sum of the middle pieces is at hand, but doesn't help
-  around_span   // it does
-};
-
-/// How many sums whole pieces are spread over. Below a group of pieces, and behind the last one,
-/// there is one.
-struct Sums {
-  int count, group;
-};
 
 /// Integral of c[0] + c[1] t + c[2] t^2:
 ///   (b - a) (c[0] + c[1]/2 (a + b) + c[2]/3 (a^2 + a b + b^2))
@@ -33,8 +21,7 @@ Wide parabola_integral(const T* c, T a, T b) {
 }
 
 /// Polynomials between breakpoints, of 2, 3 or 4 coefficients or, where terms is 0, of any number.
-/// Here and below, `user` says that the caller integrates some parts; then operations are ordered
-/// otherwise, which shows in the last digits.
+/// Here and below, `user` says that the caller integrates some parts.
 template <class T, class Cells, int terms, bool user>
 class Polynomials {
  public:
@@ -81,37 +68,24 @@ class Polynomials {
     return sum;
   }
 
-  static constexpr Sums sums(Run run) {
-    // By the number of terms: of listed partitions, and of uniform ones by run.
-    constexpr Sums doubles[][4] = {{{4, 8}, {4, 8}, {8, 8}, {2, 2}},
-                                   {{2, 2}, {4, 8}, {4, 8}, {2, 2}},
-                                   {{2, 2}, {2, 2}, {4, 8}, {1, 1}}};
-    constexpr Sums floats[][4] = {{{8, 8}, {8, 8}, {8, 8}, {2, 2}},
-                                  {{4, 4}, {1, 1}, {2, 2}, {2, 2}},
-                                  {{4, 4}, {1, 1}, {1, 1}, {1, 1}}};
-    constexpr bool wide = sizeof(T) == sizeof(double);
-    if (terms == 0 || (user && (Cells::uniform || (terms == 3 && !wide)))) return {1, 1};
-    if (!Cells::uniform && run == Run::around_span) return {1, 1};
-    const int column = Cells::uniform ? 1 + static_cast<int>(run) : 0;
-    return (wide ? doubles : floats)[terms == 0 ? 0 : terms - 2][column];
-  }
+  static constexpr Ordering ordering =
+      order_polynomials(terms, Cells::uniform, user, sizeof(T) == sizeof(double));
 
  private:
   /// Whole pieces of equal width h integrate to the sum of c[i] h^(i+1) / (i+1).
-  static constexpr bool by_powers = Cells::uniform && !user && terms != 0;
-  static constexpr bool subtract_first_last = Cells::uniform && (user || terms == 0);
+  static constexpr bool by_powers = ordering.by_powers;
 
   const T* piece_at(int64_t p) const { return coefficients_ + p * terms_; }
 
   T offset(T v, int64_t p) const {
-    if constexpr (subtract_first_last)
+    if constexpr (ordering.first_breakpoint_last)
       return v - static_cast<T>(p) * cells.step - cells.first;
     else
       return cells.offset(v, p);
   }
   /// The width of a piece of which a part is taken off: rounded like the offset of that part.
   T width_from_within(int64_t p) const {
-    if constexpr (subtract_first_last)
+    if constexpr (ordering.first_breakpoint_last)
       return static_cast<T>(p + 1) * cells.step - static_cast<T>(p) * cells.step + cells.first -
              cells.first;
     else
@@ -165,7 +139,7 @@ class KnotPieces {
   Wide from_start(int64_t p, T b) const { return integral<Wide>(p, knots_[p], b); }
   Wide whole(int64_t p) const { return integral<Wide>(p, knots_[p], knots_[p + 1]); }
   T add_whole(T sum, int64_t p) const { return static_cast<T>(sum + whole(p)); }
-  static constexpr Sums sums(Run) { return Cells::uniform && !user ? Sums{2, 2} : Sums{1, 1}; }
+  static constexpr Ordering ordering = order_others(Cells::uniform && !user ? 2 : 1);
 
  private:
   template <class Result>
@@ -206,7 +180,7 @@ class Steps {
   }
   double whole(int64_t p) const { return double{cells.width(start(p))} * values_[p]; }
   T add_whole(T sum, int64_t p) const { return static_cast<T>(sum + whole(p)); }
-  static constexpr Sums sums(Run) { return {1, 1}; }
+  static constexpr Ordering ordering = order_others(1);
 
  private:
   /// The breakpoint where value p begins to hold.

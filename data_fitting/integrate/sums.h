@@ -40,7 +40,7 @@ template <Run run, class T, class Pieces>
 T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) {
   if (pa >= pb) return value + pieces.between(pa, a, b);
   value += pieces.to_end(pa, a);
-  value = add_pieces<Pieces::sums(run)>(pieces, value, pa + 1, pb - pa - 1);
+  value = add_pieces<Pieces::ordering.sums[run]>(pieces, value, pa + 1, pb - pa - 1);
   return static_cast<T>(value + pieces.from_start(pb, b));
 }
 
@@ -57,8 +57,8 @@ class Span {
     if (sums_ == nullptr) return false;
     with_polynomials<false>(task, kind, [&](auto pieces) {
       const auto sum = [&](int64_t first, int64_t end) {
-        return add_integral<Run::plain>(pieces, T(0), pieces.cells.breakpoint(first), first,
-                                        pieces.cells.breakpoint(end), end);
+        return add_integral<plain_run>(pieces, T(0), pieces.cells.breakpoint(first), first,
+                                       pieces.cells.breakpoint(end), end);
       };
       for (int64_t f = 0; f < functions; ++f) {
         pieces.choose(f);
@@ -99,7 +99,7 @@ template <class T>
 template <class Pieces>
 T Span<T>::integral(const Pieces& pieces, int64_t f, T a, int64_t pa, T b, int64_t pb) const {
   const auto [inner, outer] = sums_[f];
-  constexpr Sums order = Pieces::sums(Run::around_span);
+  constexpr Sums order = Pieces::ordering.sums[around_span];
   const auto [first, end] = std::pair(first_, end_);
   if (pa >= pb) return pieces.between(pa, a, b);
   if (pa < first - 1 && pb > end) {
@@ -109,7 +109,7 @@ T Span<T>::integral(const Pieces& pieces, int64_t f, T a, int64_t pa, T b, int64
   }
   const bool covers = pa < first && pb >= end;
   if (!covers && std::abs(pa - first) + std::abs(pb - end) > end - first)
-    return add_integral<Run::beside_span>(pieces, T(0), a, pa, b, pb);
+    return add_integral<beside_span>(pieces, T(0), a, pa, b, pb);
 
   const T before =
       pa < first ? add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 1)
