@@ -89,7 +89,7 @@ TEST(Complex, Accuracy) {
   TESTED(Exp, complex_exp, cexpq, {4, 1, 0x1p-50}, {4, 0.51, 0x1p-21});
   TESTED(Ln, complex_ln, clogq, {4, 1, 0x1p-34}, {4, 0.51, 0x1p-12});
   TESTED(Log10, complex_log10, log10_of);
-  TESTED(Sqrt, complex_root, csqrtq);
+  TESTED(Sqrt, complex_root, csqrtq, {1, 1, 0x1p-52}, {3, 0.51, 0x1p-22});
   TESTED(Cosh, complex_cosh, ccoshq);
   TESTED(Sinh, complex_sinh, csinhq);
   TESTED(Tanh, complex_tanh, ctanhq);

@@ -18,23 +18,6 @@ namespace {
 /// As the mode asks, small results are flushed.
 inline constexpr Environment flushing_environment = {.x87 = 0x300};
 
-/// The faster levels of floats: `Fast` computes a pack, and High the lanes that it leaves over.
-template <class High, class Fast>
-struct FasterFloats : High {
-  static constexpr int packs = 2;
-
-  template <class V>
-  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
-    const MaskOf<V> left = Fast::ordinary(x, y, re, im);
-    if (lane_bits(left) == 0) [[likely]]
-      return left;
-    V high_re, high_im;
-    const MaskOf<V> unfinished = High::ordinary(x, y, high_re, high_im);
-    re = select(left, high_re, re), im = select(left, high_im, im);
-    return left & unfinished;
-  }
-};
-
 // ---- Exponentials ----
 
 struct DoubleExpLow : DoubleLevel<formulas::Exp, complex_exp, "vzExp"> {

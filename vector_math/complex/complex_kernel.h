@@ -178,6 +178,23 @@ struct FloatLevel {
   }
 };
 
+/// The faster levels of floats: `Fast` computes a pack, and High the lanes that it leaves over.
+template <class High, class Fast>
+struct FasterFloats : High {
+  static constexpr int packs = 2;
+
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const MaskOf<V> left = Fast::ordinary(x, y, re, im);
+    if (lane_bits(left) == 0) [[likely]]
+      return left;
+    V high_re, high_im;
+    const MaskOf<V> unfinished = High::ordinary(x, y, high_re, high_im);
+    re = select(left, high_re, re), im = select(left, high_im, im);
+    return left & unfinished;
+  }
+};
+
 template <class Formula, auto function, ReportName report = ReportName{}>
 void complex_kernel(int32_t n, const ozrComplexDouble* a, ozrComplexDouble* r) {
   kernel<DoubleLevel<Formula, function, report>>(n, a, r);

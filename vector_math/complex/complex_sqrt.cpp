@@ -52,6 +52,18 @@ struct FloatRoot : RootOfAnyNumber {
   }
 };
 
+/// In single precision, while the squares keep within it.
+struct FloatRootFast {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const V norm = x * x + y * y;
+    const V s = square_root((square_root(norm) + magnitude(x)) * 0.5f);
+    put_in_order(x, y, s, magnitude(y) * 0.5f / s, re, im);
+    return outside(norm, 0x1p-100f, 0x1p120f);
+  }
+};
+using FloatRootLow = FasterFloats<FloatRoot, FloatRootFast>;
+
 struct DoubleRoot : RootOfAnyNumber {
   static constexpr Environment environment = double_environment;
 
@@ -78,7 +90,7 @@ struct DoubleRoot : RootOfAnyNumber {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(c, Sqrt, kernel<FloatRoot>, kernel<FloatRoot>, kernel<FloatRoot>, 23.92f,
+OZR_VECTOR_FUNCTION(c, Sqrt, kernel<FloatRootLow>, kernel<FloatRoot>, kernel<FloatRootLow>, 23.92f,
                     60.88f, 23.92f)
 OZR_ONE_KERNEL_FUNCTION(z, Sqrt, kernel<DoubleRoot>, 182.52f)
 

@@ -30,9 +30,13 @@ struct SineCosineLevel {
       sine = Sine::at(x, place), cosine = Cosine::at(x, place);
       return unsure(place);
     } else {
-      in_double(
-          sine, cosine, [](auto wide, auto& s, auto& c) { sine_cosine_of_float(wide, s, c); }, x);
-      return unsure_float(x);
+      const V a = magnitude(x);
+      const auto low = steps_of_float<4>(widened_low(a)), high = steps_of_float<4>(widened_high(a));
+      const V st = narrowed(sine_of_rest(low.rest.high), sine_of_rest(high.rest.high)),
+              ct = narrowed(cosine_of_rest(low.rest.high), cosine_of_rest(high.rest.high));
+      const V quarters = _mm_shuffle_ps(__m128(low.j), __m128(high.j), 0x88);  // the lower halves
+      by_quarter(bits(quarters), st, ct, sine, cosine);
+      return sine = flip_sign(sine, bits(x)), unsure_float(x);
     }
   }
   static int32_t special(Real x, Real& sine, Real& cosine) {
