@@ -11,6 +11,7 @@
 #include "statistics/moments/moment_kernels.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 
@@ -39,12 +40,16 @@ struct PackTraits<Twin<Pack>> {
   static constexpr int lanes = 2 * lanes_of<Pack>;
 };
 
-/// Calls step(V(), v) for twins, packs and numbers V that cover the variables v from 0 to p - 1.
-template <class T, class Step>
+/// Calls step(V(), v) for V of the widest kind, twins, packs and numbers, that cover the variables
+/// v from 0 to p - 1.
+template <class Widest, class Step>
 static inline void for_variables(int64_t p, Step step) {
-  using Widest = Twin<PackOf<T>>;
+  using T = RealOf<Widest>;
+  using One = Twin<PackOf<T>>;
   int64_t v = 0;
   for (; v + lanes_of<Widest> <= p; v += lanes_of<Widest>) step(Widest(), v);
+  if (lanes_of<One> < lanes_of<Widest> && v + lanes_of<One> <= p)
+    step(One(), v), v += lanes_of<One>;
   for_elements<T>(p - v, [&]<class V>(V, int64_t i) { step(V(), v + i); });
 }
 
@@ -210,7 +215,7 @@ static void multiply(int64_t count, int64_t row, int64_t column, int64_t p,
 template <class T>
 static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>& coefficients,
                                const Moments<T>& moments) {
-  for_variables<T>(p, [&]<class V>(V, int64_t column) {
+  for_variables<Twin<PackOf<T>>>(p, [&]<class V>(V, int64_t column) {
     int64_t row = column;
     for (; row + 4 <= p; row += 4) multiply<V, 4>(count, row, column, p, coefficients, moments);
     for (; row < p; ++row) multiply<V, 1>(count, row, column, p, coefficients, moments);
@@ -223,6 +228,9 @@ template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
   static constexpr bool one_pass = method == MomentMethod::one_pass;
+  /// Where the moments are two, the registers hold those of twice as many variables.
+  using Two = Twin<PackOf<T>>;
+  using Widest = std::conditional_t<std::popcount(kept) <= 2, Twin<Two>, Two>;
 
   template <class V>
   static void read_moments(const Moments<T>& moments, int64_t variable, V (&s)[moment_count]) {
@@ -262,7 +270,7 @@ struct Kernel {
   /// Folds one observation whose values stand together.
   static void fold_row(const T* x, int64_t p, int64_t i, const Coefficients<T>& coefficients,
                        const Moments<T>& moments) {
-    for_variables<T>(p, [&]<class V>(V, int64_t variable) {
+    for_variables<Twin<PackOf<T>>>(p, [&]<class V>(V, int64_t variable) {
       V s[moment_count];
       read_moments(moments, variable, s);
       const V value = Memory<V>::read(x + variable);
@@ -332,7 +340,7 @@ struct Kernel {
         for (int64_t i = 0; i < count; ++i)
           fold_row(data.at(0, first + i), p, i, coefficients, moments);
       else
-        for_variables<T>(p, [&]<class V>(V, int64_t variable) {
+        for_variables<Widest>(p, [&]<class V>(V, int64_t variable) {
           // Where each variable stands elsewhere, the next ones are asked for before the processor
           // can foresee them. The loop stays here: compilers drop calls of functions that only
           // prefetch.
