@@ -1,11 +1,19 @@
-// The kernels of the complex functions of one argument. One serves all levels of a function:
+// How most complex functions are made.
+//
+//   complex_formulas.h   the formulas, each written once for all kinds of numbers
+//   wide_numbers.h       the kinds: 80-bit numbers, pairs of doubles, plain doubles
+//   one_number.h         a function of any one number: special values, else the formula in 80 bits
+//   this file            kernels: the formula on packs, in pairs for doubles and in plain doubles
+//   for
+//                        floats, and one_number.h for what packs cannot finish
+//
+// One kernel serves all levels of most functions:
 //
 //   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (complex_kernel<formulas::Cosh, complex_cosh, "vcCosh">),
 //   503.15f)
 //
-// It computes packs by a formula and leaves to a function of one number what the formula cannot
-// finish. With a name, overflow is reported under it: an infinite part where every part of the
-// argument is finite and not 0.
+// With a name, overflow is reported under it: an infinite part where every part of the argument is
+// finite and not 0. Sums, products, quotients and roots have formulas of their own, in their files.
 #pragma once
 
 #include <algorithm>
@@ -49,6 +57,12 @@ inline int32_t overflow_status(Real re, Real im, Parts... argument) {
   return overflow ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
 }
 
+/// Whether all lanes are marked: then their formula is spared.
+template <class V>
+inline bool is_everywhere(MaskOf<V> mask) {
+  return lane_bits(mask) == (1u << lanes_of<V>)-1;
+}
+
 // ---- Doubles ----
 //
 // Packs keep rounding errors, for which the SSE unit must round to nearest; single numbers need the
@@ -75,8 +89,7 @@ struct DoubleLevel {
 
   template <class Numbers, class V>
   static MaskOf<V> apply(MaskOf<V> left, V x, V y, V& re, V& im) {
-    constexpr unsigned all = (1u << lanes_of<V>)-1;
-    if (lane_bits(left) == all) return re = im = V{}, left;
+    if (is_everywhere<V>(left)) return re = im = V{}, left;
     const auto value = Formula::template of<Numbers>(x, y);
     re = value.re, im = value.im;
     return left | (re != re) | (im != im);
@@ -155,9 +168,8 @@ struct FloatLevel {
       r = value.re, i = value.im;
     };
     if constexpr (has_angle<Formula>) {
-      constexpr unsigned all = (1u << lanes_of<V>)-1;
       const MaskOf<V> far = magnitude_from(exponent_of<Formula>(x, y), float{far_exponent});
-      if (lane_bits(far) == all) return re = im = V{}, far;
+      if (is_everywhere<V>(far)) return re = im = V{}, far;
     }
     in_double(re, im, formula, x, y);
     return unfinished_floats(re, im) | any_not_finite(x, y);

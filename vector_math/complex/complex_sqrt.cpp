@@ -58,7 +58,7 @@ struct FloatRootFast {
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const V norm = x * x + y * y;
     const V s = square_root((square_root(norm) + magnitude(x)) * 0.5f);
-    put_in_order(x, y, s, magnitude(y) * 0.5f / s, re, im);
+    put_in_order(x, y, s, magnitude(y) / (s + s), re, im);
     return outside(norm, 0x1p-100f, 0x1p120f);
   }
 };
