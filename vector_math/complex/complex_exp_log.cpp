@@ -1,10 +1,14 @@
 // The exponential and the logarithms of complex numbers.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cExp: 0.5 at 0x1.f4092cp-6-0x1.6308dap+1i
-//   zExp: 0.52 at 0x1.e591e34dd1a9p-1019+0x1.2735d942f463ap+0i
-//   cLn: 0.5 at -0x1.55a142p+0+0x1.8011b8p+1i
-//   zLn: 0.58 at 0x1.ede36867fb636p+1-0x1.75896b992bb8ap+0i
+//   cExp: low 3.1 at -0x1.b5d148p+1+0x1.0d2778p+1i, high 0.5 at 0x1.f4092cp-6-0x1.6308dap+1i
+//   zExp: low 2.3 at 0x1.6659f75847ecp-1+0x1.d9c40e526d04p-3i, high 0.52 at
+//     0x0.00000000127d1p-1022+0x1.65d906261d1b5p+0i
+//   cLn: low 2.7 at 0x1.dee114p+1+0x1.f12cf2p+1i, high 0.5 at -0x1.55a142p+0+0x1.8011b8p+1i,
+//     fastest 2^-12.1 at 0x1.4bc8c6p+1-0x1.5e5f76p-10i
+//   zLn: low 2 at 0x1.ca9af1a9603fp+1-0x1.caca4b85ce4c5p+1i, high 0.58 at
+//     0x1.ede36867fb636p+1-0x1.75896b992bb8ap+0i, fastest 2^-35.5 at
+//     0x1.bb437d461ceebp-52+0x1.002cd56e145aap+0i
 //   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i
 //   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
 #include "vector_math/complex/complex_kernel.h"
