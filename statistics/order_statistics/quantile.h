@@ -7,9 +7,11 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <limits>
 
 #include "frame/scratch.h"
+#include "numeric/packs.h"
 #include "numeric/sorting.h"
 
 namespace ozr {
@@ -75,15 +77,31 @@ Neighbours enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size)
   const T low = place < slack ? -infinity : sample[static_cast<int64_t>(place - slack)];
   const T high = place + slack < size ? sample[static_cast<int64_t>(place + slack)] : infinity;
 
-  int64_t taken = 0, below = 0, above = 0;
-  for (int64_t i = 0; i < n && taken < room_size; ++i) {
-    const T e = x[i];
-    room[taken] = e;  // stays if it lies between; no jump depends on that
-    below += (e < low), above += (e > high);
-    taken += static_cast<int64_t>(e >= low) & static_cast<int64_t>(e <= high);
+  // No jump depends on where a number lies: each is written, and stays if it lies between.
+  using V = PackOf<T>;
+  constexpr int lanes = lanes_of<V>;
+  BitsOf<V> below_of_lane = {}, nans = {};
+  int64_t taken = 0, i = 0;
+  for (; i + lanes <= n && taken + lanes <= room_size; i += lanes) {
+    const V e = load<V>(x + i);
+    const auto is_below = std::bit_cast<BitsOf<V>>(e < low);
+    const auto is_above = std::bit_cast<BitsOf<V>>(e > high);
+    below_of_lane -= is_below, nans |= std::bit_cast<BitsOf<V>>(e != e);
+    const unsigned outside = lane_bits(std::bit_cast<MaskOf<V>>(is_below | is_above));
+#pragma GCC unroll 4
+    for (int lane = 0; lane < lanes; ++lane) room[taken] = e[lane], taken += ~outside >> lane & 1;
   }
-  const bool found = below <= r && std::min(r + 1, n - 1) < below + taken;
-  return {found && below + taken + above == n ? taken : 0, below};
+  int64_t below = 0;
+  bool has_nans = false;
+  for (int lane = 0; lane < lanes; ++lane)
+    below += static_cast<int64_t>(below_of_lane[lane]), has_nans |= nans[lane] != 0;
+  for (; i < n && taken < room_size; ++i) {
+    const T e = x[i];
+    room[taken] = e, taken += !(e < low || e > high);
+    below += e < low, has_nans |= e != e;
+  }
+  const bool found = i == n && !has_nans && below <= r && std::min(r + 1, n - 1) < below + taken;
+  return {found ? taken : 0, below};
 }
 
 /// The same again and again, until few are left: those come into order. False where that fails.

@@ -24,6 +24,23 @@ struct RobustScale {
   T inverse() const { return scale > 0 ? 1 / scale : 0; }
 };
 
+/// The sum of what the formula makes of each value, in doubles but for short stretches.
+template <class T, class Formula>
+static double sum_of(int64_t n, const T* x, Formula formula) {
+  using V = PackOf<T>;
+  constexpr int64_t stretch = 256, lanes = lanes_of<V>;
+  double sum = 0;
+  int64_t i = 0;
+  while (i + lanes <= n) {
+    V part = {};
+    for (const int64_t end = std::min(i + stretch, n); i + lanes <= end; i += lanes)
+      part += formula(load<V>(x + i));
+    for (int lane = 0; lane < lanes; ++lane) sum += part[lane];
+  }
+  for (; i < n; ++i) sum += formula(x[i]);
+  return sum;
+}
+
 /// Location: the mean of values within 4.5 median deviations of the median, the farther the less
 /// weight. Scale: the root of the mean square distance from it, distances beyond 3 cut off there.
 template <class T>
@@ -33,18 +50,17 @@ static RobustScale<T> robust_scale(int64_t n, const T* x, T* work) {
   const T deviation = quantile_of(T{0.5}, n, work, work),
           inverse = deviation > 0 ? 1 / deviation : 0;
 
-  double weight_sum = 0, sum = 0;
-  for (int64_t i = 0; i < n; ++i) {
-    const T u = (x[i] - median) * (inverse / T{4.5}), rest = 1 - u * u;
-    const T weight = rest >= 0 ? rest * rest : 0;
-    weight_sum += weight, sum += double{weight} * x[i];
-  }
+  const auto weight = [=]<class V>(V value) {
+    const V u = (value - median) * (inverse / T{4.5}), rest = larger(1 - u * u, all_lanes<V>(0));
+    return V(rest * rest);
+  };
+  const double weight_sum = sum_of(n, x, weight);
+  const double sum = sum_of(n, x, [=](auto value) { return weight(value) * value; });
   const T location = static_cast<T>(sum / weight_sum);
-  double squares = 0;
-  for (int64_t i = 0; i < n; ++i) {
-    const T distance = (x[i] - location) * inverse, square = distance * distance;
-    squares += square <= 9 ? square : 9;
-  }
+  const double squares = sum_of(n, x, [=]<class V>(V value) {
+    const V distance = (value - location) * inverse;
+    return smaller(V(distance * distance), all_lanes<V>(9));
+  });
   return {location, static_cast<T>(deviation * std::sqrt(squares / static_cast<double>(n)))};
 }
 
