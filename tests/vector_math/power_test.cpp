@@ -134,7 +134,7 @@ void check_roots(int level, Unary<Real> root, Unary<Real> inverse_root, Unary<Re
                                     {-tiny, rounded(square(cbrtl(tiny))), 0}});
   const Real least = v.is_double ? 0x1p-700 : 0x1p-90, last = v.is_double ? 0x1.8p682 : 0x1p85;
   check_special_values<Real, Real>("Pow3o2", pow3o2, 4,
-                                   {{-Real{0}, 0, 0},
+                                   {{0, 0, 0},
                                     {-infinity, default_nan, domain},
                                     {-tiny, default_nan, domain},
                                     {infinity, infinity, 0},
@@ -156,6 +156,28 @@ TEST(Power, SpecialRoots) {
     CHECK(d);
     CHECK(s);
 #undef CHECK
+  }
+}
+
+/// Which zeros keep their sign differs between the levels, and by what else is in the block.
+TEST(Power, NegativeZeroToThreeHalves) {
+  const struct {
+    Unary<double> function;
+    std::vector<double> a, r;
+  } cases[] = {{_efndPow3o2, {-0.0, 4}, {0.0, 8}},
+               {_efndPow3o2_26, {-0.0, 4}, {-0.0, 8}},
+               {_efndPow3o2_50, {-0.0, 4, 1, 1, -0.0}, {0.0, 8, 1, 1, -0.0}},
+               {_efndPow3o2_50, {-0.0, 4, 1, INFINITY}, {-0.0, 8, 1, INFINITY}}};
+  for (const auto& [function, a, expected] : cases) {
+    std::vector<double> r(a.size());
+    function(static_cast<int32_t>(a.size()), a.data(), r.data());
+    EXPECT_EQ(std::memcmp(r.data(), expected.data(), sizeof(double) * a.size()), 0) << a.size();
+  }
+  const float zero = -0.0f;
+  for (const auto function : ozr_efn_kernel_sPow3o2_ttab) {
+    float r;
+    function(1, &zero, &r);
+    EXPECT_EQ(std::bit_cast<uint32_t>(r), 0u);
   }
 }
 

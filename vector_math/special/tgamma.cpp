@@ -34,6 +34,7 @@ struct Scaled {
 template <class V>
 TwoPart<V> near_gamma(V a) {
   const V one = all_lanes<V>(1);
+  a = smaller(a, all_lanes<V>(0x1.FFFFFFFFFFFFFp2));  // others count only for the table
   const MaskOf<V> below = a < 1.0;
   const TwoPart<V> y = ordered_sum(select(below, one, a), zero_where<V>(negated(below), a));
   const BitsOf<V> row = round_by_adding(y.high - 0x1p-5, 0x1.8p48).integer - 16;
