@@ -92,6 +92,16 @@ inline Rounded<V> nearest_integer(V y) {
   return round_by_adding(y, std::is_same_v<RealOf<V>, double> ? 0x1.8p52 : 0x1.8p23f);
 }
 
+/// From here on all numbers are integers.
+template <class Real>
+inline constexpr Real all_whole = std::is_same_v<Real, double> ? 0x1p52 : 0x1p23;
+
+/// Whether a number that is not negative is an integer.
+template <class V>
+inline MaskOf<V> is_whole(V a) {
+  return (a >= all_whole<RealOf<V>>) | (round_by_adding(a, all_whole<RealOf<V>>).value == a);
+}
+
 template <class V>
 inline constexpr int fraction_bits = std::is_same_v<RealOf<V>, double> ? 52 : 23;
 template <class V>

@@ -47,17 +47,18 @@ struct Split {
   BitsOf<V> j;
 };
 template <class V>
-Split<V> split(V a, int shift = 0) {
+Split<V> split(V a) {
   // The rows begin half their width below 3/4, so that 1 is the middle of its row.
   constexpr uint64_t first = bits(0.75) - (uint64_t{1} << 41);
-  const auto [m, k, place] = decompose_from(first, a, shift);
+  const auto [m, k, place] = decompose_from(first, a);
   return {m, k, place >> 42 & 1023};
 }
 
-/// log2 a, for positive normal a, with an error near 2^-70. The high part has 26 bits.
-template <class V>
-TwoPart<V> log2_in_parts(V a, int shift = 0) {
-  const auto [m, k, j] = split(a, shift);
+/// log2 a, for positive normal a, with an error near 2^-70. The high part has 26 bits. Adds shift.
+template <class V, class... Shift>
+TwoPart<V> log2_in_parts(V a, Shift... shift) {
+  const auto [m, exponent, j] = split(a);
+  const V k = (exponent + ... + shift);
   const auto [r, log_high, log_low] = look_up<V>(log2_parts_1024, j);
   // Exact: r has 23 bits and the high part of m 30.
   const V m_high = from_bits<V>(bits(m) & ~uint64_t{0x7FFFFF});
@@ -95,6 +96,72 @@ TwoPart<V> exp2_in_parts(const Exponent<V>& x) {
   return {high, high * p + low};
 }
 
+/// a^b for any positive a and finite b. Overflow and underflow are no errors.
+template <class V>
+V any_size_power(V a, V b) {
+  // A subnormal a is read, and a subnormal result kept, as the registers ask.
+  const MaskOf<V> subnormal_base = a < 0x1p-1022;
+  const TwoPart<V> log2_a = log2_in_parts(select<V>(subnormal_base, a * 0x1p200, a),
+                                          select<V>(subnormal_base, all_lanes<V>(-200), V{}));
+  const V exponent = log2_a.high * b;
+  const Exponent<V> x = exponent_of(log2_a, b);
+  const TwoPart<V> value = exp2_in_parts(x);
+  // value 2^m, in two steps since m may go one beyond the end; m is n >> 7.
+  const BitsOf<V> m = x.n >> 7, half = x.n >> 8;
+  const V normal = value_of(value) * from_bits<V>(power_of_two_bits<V>(half)) *
+                   from_bits<V>(power_of_two_bits<V>(m - half));
+  V r = select<V>(exponent >= 1025.0, all_lanes<V>(infinity<double>), normal);
+  const MaskOf<V> low = exponent < -1000.0;
+  if (any_lane(low)) {
+    const V last_places = from_bits<V>(power_of_two_bits<V>(m + 1074));
+    const TwoPart<V> places = {value.high * last_places, value.low * last_places};
+    const V small = 1.0 * subnormal(places);  // flushed if the registers ask for that
+    r = select<V>(low & (places.high < 0x1p52), small, r);
+    r = zero_where<V>(exponent < -1080.0, r);
+  }
+  return r;
+}
+
+/// The same for floats, all of which are normal numbers among the doubles, with one part.
+template <class V>
+V short_power(V a, V b) {
+  const auto [m, k, j] = split(a);
+  const auto [r, log] = look_up<V>(log2_fast_1024, j);
+  const V v = m * r - c;
+  const V tail = horner(v, 0.16015106795250555, -0.346573687824889, 9.597935033233511e-08) * v;
+  const V log2_a = (k + log) + (v + tail);
+  // Beyond these bounds every power overflows or vanishes in any case.
+  const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
+  const auto [steps, n] = round_by_adding(x, 0x1.8p45);
+  const V t = x - steps;
+  const V p = horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453) * t;
+  const V s = from_bits<V>(look_up<V>(exp2_fraction_128, n & 127) | power_of_two_bits<V>(n >> 7));
+  return s + s * p;
+}
+inline float any_size_power(float a, float b) {
+  return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
+}
+inline Float4 any_size_power(Float4 a, Float4 b) {
+  return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
+}
+
+/// Where a negative a has no power, or b is so large that its last place tells nothing here.
+template <class V>
+MaskOf<V> no_power_of_negative(V a, V b) {
+  using Real = RealOf<V>;
+  const V size = magnitude(b);
+  // Subnormal numbers may be read as zeros.
+  const MaskOf<V> broken = negated(is_whole(size)) | ((size < Real(1)) & (bits(size) != 0));
+  return (a < Real(0)) & (broken | (size >= all_whole<Real>));
+}
+
+/// Flips r where a is negative and b odd.
+template <class V>
+V with_sign_of_power(V a, V b, V r) {
+  const BitsOf<V> integer = bits(magnitude(b) + all_whole<RealOf<V>>);
+  return flip_sign(r, bits(a) & (integer << (sizeof(RealOf<V>) * 8 - 1)));
+}
+
 /// Whether b is an odd, an even or no integer.
 enum class Whole { no, odd, even };
 Whole whole_kind(double b) {
@@ -105,112 +172,64 @@ Whole whole_kind(double b) {
   return cut % 2 != 0 ? Whole::odd : Whole::even;
 }
 
-/// Any a and b. Overflow and underflow are no errors, but raise their flags.
+/// Any a and b.
 int32_t any_power(double a, double b, double& r) {
-  if (a == 1 || is_zero(b)) return r = 1, EFN_STATUS_OK;
-  if (is_nan(a) || is_nan(b)) return r = a + b, EFN_STATUS_OK;
-  const Whole kind = whole_kind(b);
   const bool negative = top_of(a) < 0;
+  const Whole kind = whole_kind(b);
+  if (a == 1 || is_zero(b)) return r = 1, EFN_STATUS_OK;
+  if (negative && kind == Whole::no && a != 0 && is_finite(a) && is_finite(b))
+    return r = default_nan<double>, EFN_STATUS_ERRDOM;
+  if (is_nan(a) || is_nan(b)) return r = a + b, EFN_STATUS_OK;
   const double sign = negative && kind == Whole::odd ? -1 : 1, size = magnitude(a);
   if (a == 0)
     return r = sign * (b < 0 ? infinity<double> : 0), b < 0 ? EFN_STATUS_ERRDOM : EFN_STATUS_OK;
   if (is_infinite(b) && size == 1) return r = 1, EFN_STATUS_OK;
   if (is_infinite(a) || is_infinite(b))
     return r = sign * ((size > 1) == (b > 0) ? infinity<double> : 0), EFN_STATUS_OK;
-  if (negative && kind == Whole::no) return r = default_nan<double>, EFN_STATUS_ERRDOM;
-
-  const bool subnormal = size < std::numeric_limits<double>::min();
-  const TwoPart<double> log2_a =
-      subnormal ? log2_in_parts(size * 0x1p200, -200) : log2_in_parts(size);
-  const double exponent = b * log2_a.high;
-  if (!(magnitude(exponent) < 1100)) {
-    const double extreme = exponent > 0 ? 0x1p1023 : 0x1p-1022;
-    return r = extreme * extreme * sign, EFN_STATUS_OK;
-  }
-  const Exponent<double> x = exponent_of(log2_a, b);
-  const auto [high, low] = exp2_in_parts(x);
-  // A subnormal result is rounded once, from 80 bits. The sign's product flushes it where the
-  // registers ask for that.
-  const int n = static_cast<int32_t>(x.n) >> 7, half = n / 2;
-  const long double wide = (static_cast<long double>(high) + low) * power_of_two<double>(half) *
-                           power_of_two<double>(n - half);
-  return r = static_cast<double>(wide) * sign, EFN_STATUS_OK;
+  return r = any_size_power(size, b) * sign, EFN_STATUS_OK;
 }
 
-/// Whole powers of negative numbers by those of their magnitudes.
-template <class Level, class V>
-MaskOf<V> power_of_negative(V a, V b, V& r) {
-  using Limits = std::numeric_limits<RealOf<V>>;
-  constexpr int to_sign = sizeof(RealOf<V>) * 8 - 1;
-  const auto [whole, n] = nearest_integer(b);
-  const MaskOf<V> other = outside(-a, Limits::min(), Limits::max()) | (whole != b) |
-                          outside(magnitude(b), RealOf<V>(1), RealOf<V>(0x1p21));
-  if (lane_bits(other) == (1u << lanes_of<V>)-1) return other;
-  const MaskOf<V> unfinished = Level::ordinary(magnitude(a), b, r);
-  r = flip_sign(r, n << to_sign);
-  return other | unfinished;
-}
-
-struct HighPower {
-  static constexpr const char* name = "vdPow";
-
-  template <class V>
-  static MaskOf<V> beyond(V a, V b, V& r) {
-    return power_of_negative<HighPower>(a, b, r);
-  }
+/// A level gives the powers of positive numbers, and the lanes where these or their powers leave
+/// its range. All else is rare.
+template <class Level, class Real>
+struct Power {
+  static constexpr const char* name = std::is_same_v<Real, double> ? "vdPow" : "vsPow";
+  static constexpr int packs = 1;
 
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
-    const Exponent<V> x = exponent_of(log2_in_parts(a), b);
-    r = value_of(exp2_in_parts(x)) * from_bits<V>(power_of_two_bits<V>(x.n >> 7));
-    // An infinite b, or a NaN, shows in the product, too.
-    return no_ordinary_base(a) | magnitude_from(x.leading, 1021.9996);
+    const V size = magnitude(a);
+    const MaskOf<V> beyond = Level::power(size, b, r), other = no_ordinary_base(a) | beyond;
+    if (!any_lane(other)) return other;
+    const MaskOf<V> special = (a == Real(0)) | magnitude_from(a, infinity<Real>) |
+                              magnitude_from(b, infinity<Real>) | no_power_of_negative(a, b);
+    // The fastest levels leave negative numbers to the accurate formula, too.
+    const MaskOf<V> left = negated(special) & (Level::for_all_signs ? beyond : other);
+    if (any_lane(left)) r = select(left, any_size_power(size, b), r);
+    return r = with_sign_of_power(a, b, r), special;
   }
-  static int32_t special(double a, double b, double& r) { return any_power(a, b, r); }
-};
-
-struct HighFloatPower {
-  static constexpr const char* name = "vsPow";
-
-  template <class V>
-  static MaskOf<V> beyond(V a, V b, V& r) {
-    return power_of_negative<HighFloatPower>(a, b, r);
-  }
-
-  template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
-    r = in_double([](auto x, auto y) { return power(x, y); }, a, b);
-    return no_ordinary_base(a) | magnitude_from(b, infinity<float>);
-  }
-
-  /// The same way with one part.
-  template <class V>
-  static V power(V a, V b) {
-    const auto [m, k, j] = split(a);
-    const auto [r, log] = look_up<V>(log2_fast_1024, j);
-    const V v = m * r - c;
-    const V tail = horner(v, 0.16015106795250555, -0.346573687824889, 9.597935033233511e-08) * v;
-    const V log2_a = (k + log) + (v + tail);
-    // Beyond these bounds every power overflows or vanishes in any case.
-    const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
-    const auto [steps, n] = round_by_adding(x, 0x1.8p45);
-    const V t = x - steps;
-    const V p = horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453) * t;
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, n & 127) | power_of_two_bits<V>(n >> 7));
-    return s + s * p;
-  }
-
-  static int32_t special(float a, float b, float& r) {
+  static int32_t special(Real a, Real b, Real& r) {
     double wide;
     const int32_t status = any_power(a, b, wide);
-    return r = static_cast<float>(wide), status;
+    return r = static_cast<Real>(wide), status;
+  }
+};
+
+struct High {
+  static constexpr bool for_all_signs = true;
+  template <class V>
+  static MaskOf<V> power(V a, V b, V& r) {
+    const Exponent<V> x = exponent_of(log2_in_parts(a), b);
+    r = value_of(exp2_in_parts(x)) * from_bits<V>(power_of_two_bits<V>(x.n >> 7));
+    return (a < 0x1p-1022) | magnitude_from(x.leading, 1021.9996);
   }
 };
 
 /// ln a from the processor's reciprocal and three terms; 2^x from a straight line between entries.
-struct FastPower : HighPower {
+struct Fast {
+  static constexpr bool for_all_signs = false;
   template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
+  static MaskOf<V> power(V a, V b, V& r) {
     const V m = significand(a, 0x1p-10);
     const auto [reciprocal, index] = nearest_integer(reciprocal_estimate(m));
     const V z = m * reciprocal - 1.0;
@@ -224,15 +243,25 @@ struct FastPower : HighPower {
     const V s = look_up<V>(exp2_linear_2048, n & 2047);
     const V p = s + s * ((steps - whole) * 0.00033850805268231294);
     r = from_bits<V>(bits(p) + (n >> 11 << 52));
-    return no_ordinary_base(a) | magnitude_from(x, 708.396);
+    return (a < 0x1p-1022) | magnitude_from(x, 708.396);
   }
 };
 
-/// The same in single precision, by polynomials. Those of e^t differ between the two functions.
-template <bool one_exponent>
-struct FastFloatPower : HighFloatPower {
+struct HighFloat {
+  static constexpr bool for_all_signs = true;
   template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
+  static MaskOf<V> power(V a, V b, V& r) {
+    return r = any_size_power(a, b), magnitude_from(b, infinity<float>);
+  }
+};
+
+/// The same as the fastest in single precision, by polynomials. Those of e^t differ between the two
+/// functions.
+template <bool one_exponent>
+struct FastFloat {
+  static constexpr bool for_all_signs = false;
+  template <class V>
+  static MaskOf<V> power(V a, V b, V& r) {
     const auto [f, k] = centre(a);
     const V p = horner(f, 0.16719454526901245f, -0.18974027037620544f, 0.19861888885498047f,
                        -0.24908088147640228f, 0.3333512246608734f, -0.5f) *
@@ -246,7 +275,7 @@ struct FastFloatPower : HighFloatPower {
                              : horner(t, 0.16541928052902222f, 0.5037053823471069f,
                                       1.0001180171966553f, 1.0f);
     r = from_bits<V>(bits(q) + (n << 23));
-    return no_ordinary_base(a) | magnitude_above(x, 87.30078f);
+    return (a < 0x1p-126f) | magnitude_above(x, 87.30078f);
   }
 };
 
@@ -254,8 +283,8 @@ struct FastFloatPower : HighFloatPower {
 
 enum Slot { la, ha, ep };
 
-template <class Formula, class Real>
-struct PowerWithOne : Formula {
+template <class Level, class Real>
+struct PowerWithOne : Power<Level, Real> {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdPowx" : "vsPowx";
 };
 
@@ -285,25 +314,30 @@ struct Product {
   template <class V>
   static void ordinary(V a, V& r) {
     const V square = a * a;
+    if constexpr (exponent == 0) r = all_lanes<V>(1);
     if constexpr (exponent == 2) r = square;
     if constexpr (exponent == 3) r = square * a;
     if constexpr (exponent == 4) r = balanced ? square * square : square * a * a;
   }
 };
 
-template <Slot slot, class Formula, class Real>
+template <Slot slot, class Level, class Real>
 void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   if (b == 1) {
     if (n > 0) std::memmove(r, a, sizeof *r * static_cast<size_t>(n));
     return;
   }
-  for (const auto& [exponent, kernels] : own_functions<Real>)
-    if (b == exponent) return kernels[slot](n, a, r);
+  for (const auto& [exponent, kernels] : own_functions<Real>) {
+    // The low level of floats takes the reciprocal of the high one.
+    const bool high = exponent == -1 && std::is_same_v<Real, float> && slot == la;
+    if (b == exponent) return kernels[high ? ha : slot](n, a, r);
+  }
+  if (b == 0 && slot != ep) return kernel<Product<0, false>>(n, a, r);
 
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
   const bool multiplied = slot == ha ? b == 2 : size == 2 || size == 3 || size == 4;
-  if (!multiplied) return kernel_with_one_second<PowerWithOne<Formula, Real>>(n, a, b, r);
+  if (!multiplied) return kernel_with_one_second<PowerWithOne<Level, Real>>(n, a, b, r);
   if (size == 2) kernel<Product<2, false>>(n, a, r);
   if (size == 3) kernel<Product<3, false>>(n, a, r);
   if (size == 4) kernel<Product<4, std::is_same_v<Real, float> && slot == la>>(n, a, r);
@@ -312,14 +346,13 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Pow, kernel<HighPower>, kernel<HighPower>, kernel<FastPower>, 43.34f, 46.08f,
-                    27.17f)
-OZR_VECTOR_FUNCTION(s, Pow, kernel<HighFloatPower>, kernel<HighFloatPower>,
-                    kernel<FastFloatPower<false>>, 24.59f, 24.87f, 11.64f)
-OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, HighPower>), (power_with_one<ha, HighPower>),
-                    (power_with_one<ep, FastPower>), 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloatPower>),
-                    (power_with_one<ha, HighFloatPower>),
-                    (power_with_one<ep, FastFloatPower<true>>), 23.96f, 24.01f, 11.64f)
+OZR_VECTOR_FUNCTION(d, Pow, (kernel<Power<High, double>>), (kernel<Power<High, double>>),
+                    (kernel<Power<Fast, double>>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Pow, (kernel<Power<HighFloat, float>>), (kernel<Power<HighFloat, float>>),
+                    (kernel<Power<FastFloat<false>, float>>), 24.59f, 24.87f, 11.64f)
+OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, High>), (power_with_one<ha, High>),
+                    (power_with_one<ep, Fast>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloat>), (power_with_one<ha, HighFloat>),
+                    (power_with_one<ep, FastFloat<true>>), 23.96f, 24.01f, 11.64f)
 
 }  // namespace ozr

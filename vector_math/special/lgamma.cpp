@@ -126,7 +126,7 @@ struct Double {
     // x, a f Q or, since Gamma(1 + a) has one factor already, f Q.
     TwoPart<V> factor = {select(small, a, one), V{}};
     if (any_lane(negative)) {
-      const V f = a - near_integer(a).value;
+      const V f = a - round_by_adding(a, 0x1p52).value;
       const TwoPart<V> product = exact_product(select(small, one, a), magnitude(f));
       factor = select(negative, product * sine_quotient(f), factor);
       other |= negative & is_whole(a);
@@ -178,7 +178,7 @@ struct Float {
     if (!every_lane(far | small)) log_gamma = select(far | small, log_gamma, short_log_gamma<9>(a));
     V missing = zero_where<V>(negated(small), log);
     if (any_lane(negative)) {
-      const V f = a - near_integer(a).value;
+      const V f = a - round_by_adding(a, 0x1p52).value;
       const V factor = select<V>(small, all_lanes<V>(1), a) * magnitude(f) * short_sine_quotient(f);
       missing = select(negative, natural_log(factor), missing);
     }

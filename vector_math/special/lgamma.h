@@ -36,17 +36,6 @@ inline TwoPart<V> log_gamma_in_parts(V x) {
   return select(factored, factor * value, value);
 }
 
-/// Integers and their distances from a; from 2^52 on every a is one.
-template <class V>
-inline Rounded<V> near_integer(V a) {
-  return round_by_adding(a, 0x1p52);
-}
-template <class V>
-inline MaskOf<V> is_whole(V a) {
-  constexpr RealOf<V> all_whole = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
-  return (a >= all_whole) | (round_by_adding(a, all_whole).value == a);
-}
-
 /// Q, by its series in s = f^2. Two short terms of a short s are exact.
 template <class V>
 inline TwoPart<V> sine_quotient(V f) {
