@@ -235,6 +235,25 @@ inline bool every_lane(bool mask) { return mask; }
 inline bool every_lane(MaskOf<Double2> mask) { return lane_bits(mask) == 0b11; }
 inline bool every_lane(MaskOf<Float4> mask) { return lane_bits(mask) == 0b1111; }
 
+/// a | b for comparisons. With the sign itself the compiler sometimes takes masks of doubles apart,
+/// lane by lane.
+inline bool either(bool a, bool b) { return a | b; }
+inline MaskOf<Double2> either(MaskOf<Double2> a, MaskOf<Double2> b) {
+  return std::bit_cast<MaskOf<Double2>>(
+      _mm_or_pd(std::bit_cast<__m128d>(a), std::bit_cast<__m128d>(b)));
+}
+inline MaskOf<Float4> either(MaskOf<Float4> a, MaskOf<Float4> b) { return a | b; }
+
+/// Whether one of two is a NaN.
+inline bool unordered(double a, double b) { return __builtin_isunordered(a, b); }
+inline bool unordered(float a, float b) { return __builtin_isunordered(a, b); }
+inline MaskOf<Double2> unordered(Double2 a, Double2 b) {
+  return std::bit_cast<MaskOf<Double2>>(_mm_cmpunord_pd(a, b));
+}
+inline MaskOf<Float4> unordered(Float4 a, Float4 b) {
+  return std::bit_cast<MaskOf<Float4>>(_mm_cmpunord_ps(a, b));
+}
+
 template <class V>
 inline V select(MaskOf<V> mask, V yes, V no) {
   if constexpr (lanes_of<V> == 1) {

@@ -6,54 +6,73 @@
 //            doubles, where their squares are exact
 //   fastest  floats: s times the estimate of 1/sqrt(s)
 //
-// Pairs whose squares leave the range are scaled, one by one.
+// Where squares leave the range of a pack, all its pairs are scaled: powers of two change no digit.
 #pragma once
 
 #include "numeric/two_part.h"
 
 namespace ozr {
 
-/// Between these bounds neither s nor what it leaves over loses digits.
+/// |x|, or a number whose square counts for nothing beside one in the range below, but is normal:
+/// smaller ones stop the processor.
 template <class V>
-inline MaskOf<V> outside_square_range(V s) {
-  using Real = RealOf<V>;
-  constexpr bool wide = std::is_same_v<Real, double>;
-  return outside(s, Real(wide ? 0x1p-900 : 0x1p-100), Real(wide ? 0x1p1000 : 0x1p120));
+inline V squarable(V x) {
+  return larger(all_lanes<V>(std::is_same_v<RealOf<V>, double> ? 0x1p-450 : 0x1p-62), magnitude(x));
 }
 
-/// sqrt(x^2 + y^2) with an error near 2^-60, and s.
+/// Whether sqrt(x^2 + y^2) may need scaled numbers, or is not just that.
 template <class V>
-inline TwoPart<V> modulus_in_parts(V x, V y, V& s) {
-  const V ax = magnitude(x), ay = magnitude(y);
-  const TwoPart<V> far = exact_square(larger(ax, ay)), near = exact_square(smaller(ay, ax));
+inline MaskOf<V> outside_square_range(V x, V y) {
+  using Real = RealOf<V>;
+  constexpr bool wide = std::is_same_v<Real, double>;
+  const V largest = larger(magnitude(x), magnitude(y));
+  return either(outside(largest, Real(wide ? 0x1p-400 : 0x1p-40), Real(wide ? 0x1p500 : 0x1p60)),
+                unordered(x, y));
+}
+
+/// x^2 + y^2 with an error near 2^-100, for squarable numbers.
+template <class V>
+inline TwoPart<V> squares_in_parts(V x, V y) {
+  const TwoPart<V> far = exact_square(larger(x, y)), near = exact_square(smaller(y, x));
   const auto [high, low] = ordered_sum(far.high, near.high);
-  s = high;
-  return root_in_parts<V>({high, low + (far.low + near.low)});
+  return {high, low + (far.low + near.low)};
+}
+
+/// sqrt(x^2 + y^2) with an error near 2^-60, and the rounded sum of the squares.
+template <class V>
+inline TwoPart<V> modulus_in_parts(V x, V y, V& sum) {
+  const TwoPart<V> squares = squares_in_parts(squarable(x), squarable(y));
+  sum = squares.high;
+  return root_in_parts(squares);
+}
+
+/// Magnitudes times a power of two that takes the larger one near 1, and its inverse.
+template <class V>
+struct ScaledPair {
+  V x, y, inverse;
+};
+template <class V>
+inline ScaledPair<V> scaled_pair(V x, V y) {
+  using Real = RealOf<V>;
+  constexpr bool wide = std::is_same_v<Real, double>;
+  constexpr BitsOf<Real> binade = BitsOf<Real>{1} << fraction_bits<V>;
+  const V ax = magnitude(x), ay = magnitude(y), largest = larger(ax, ay);
+  const BitsOf<V> exponent =
+      bits(larger(largest, all_lanes<V>(wide ? 0x1p-900 : 0x1p-100))) & bits(infinity<Real>);
+  const V scale = from_bits<V>(bits(infinity<Real>) - exponent);
+  // What is so much smaller counts for nothing, but would become subnormal. For the least numbers
+  // this is negative, or no number, and does nothing.
+  const V least = from_bits<V>(bits(largest) - (wide ? 100 : 40) * binade);
+  return {larger(least, ax) * scale, larger(least, ay) * scale, from_bits<V>(exponent - binade)};
 }
 
 /// For any two numbers. An infinite one counts more than a NaN.
 inline double any_modulus(double x, double y) {
   if (is_infinite(x) || is_infinite(y)) return infinity<double>;
   if (is_nan(x) || is_nan(y)) return quieted(is_nan(x) ? x : y);
-  const double largest = larger(magnitude(x), magnitude(y));
-  const double scale = largest > 0x1p400 ? 0x1p-700 : largest < 0x1p-400 ? 0x1p700 : 1;
-  double s;
-  const double scaled = value_of(modulus_in_parts(x * scale, y * scale, s));
-  return s == 0 ? 0 : scaled * (1 / scale);
-}
-
-/// The same for packs, but for infinities and NaNs.
-template <class V>
-inline V finite_modulus(V x, V y) {
-  const V largest = larger(magnitude(x), magnitude(y));
-  const auto choose = [=](double down, double up) {
-    return select<V>(largest > 0x1p400, all_lanes<V>(down),
-                     select<V>(largest < 0x1p-400, all_lanes<V>(up), all_lanes<V>(1)));
-  };
-  const V scale = choose(0x1p-700, 0x1p700);
-  V s;
-  const V scaled = value_of(modulus_in_parts<V>(x * scale, y * scale, s));
-  return zero_where<V>(s == V{}, scaled * choose(0x1p700, 0x1p-700));
+  if (x == 0 && y == 0) return 0;
+  const auto [xs, ys, inverse] = scaled_pair(x, y);
+  return value_of(root_in_parts(squares_in_parts(xs, ys))) * inverse;
 }
 
 struct ModulusOfAnyPair {
@@ -63,33 +82,59 @@ struct ModulusOfAnyPair {
   }
 };
 
-struct ScaledModulus : ModulusOfAnyPair {
+/// A level gives the sum of the squares, in one or two parts, and the root of that.
+template <class Level>
+struct Modulus : ModulusOfAnyPair {
   template <class V>
-  static MaskOf<V> beyond(V x, V y, V& r) {
-    const MaskOf<V> other =
-        magnitude_from(x, infinity<RealOf<V>>) | magnitude_from(y, infinity<RealOf<V>>);
-    if (lane_bits(other) != 0) return negated(MaskOf<V>{});  // one by one is faster then
-    if constexpr (std::is_same_v<RealOf<V>, double>)
-      r = finite_modulus(x, y);
-    else
-      r = in_double([](auto a, auto b) { return finite_modulus(a, b); }, x, y);
-    return other;
+  static MaskOf<V> ordinary(V x, V y, V& r) {
+    const MaskOf<V> beyond = outside_square_range(x, y);
+    if (any_lane(beyond)) return scaled(x, y, r);
+    return r = Level::root(Level::squares(squarable(x), squarable(y))), beyond;
+  }
+  template <class V>
+  static MaskOf<V> scaled(V x, V y, V& r) {
+    using Real = RealOf<V>;
+    const auto [xs, ys, inverse] = scaled_pair(x, y);
+    r = Level::root(Level::squares(xs, ys)) * inverse;
+    const V largest = larger(magnitude(x), magnitude(y));
+    return either(largest == infinity<Real>, unordered(x, y));
   }
 };
 
-struct LowModulus : ScaledModulus {
+struct LowModulus : Modulus<LowModulus> {
   template <class V>
-  static MaskOf<V> ordinary(V x, V y, V& r) {
-    const V s = x * x + y * y;
-    return r = square_root(s), outside_square_range(s);
+  static V squares(V x, V y) {
+    return x * x + y * y;
+  }
+  template <class V>
+  static V root(V s) {
+    return square_root(s);
   }
 };
 
-struct HighModulus : ScaledModulus {
+struct HighModulus : Modulus<HighModulus> {
+  static constexpr int packs = 1;
+  template <class V>
+  static TwoPart<V> squares(V x, V y) {
+    return squares_in_parts(x, y);
+  }
+  template <class V>
+  static V root(TwoPart<V> s) {
+    return value_of(root_in_parts(s));
+  }
+};
+
+/// Numbers that are scaled take the accurate root.
+struct FastFloatModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
-    V s;
-    return r = value_of(modulus_in_parts(x, y, s)), outside_square_range(s);
+    const V s = LowModulus::squares(squarable(x), squarable(y));
+    r = s * inverse_root_estimate(s);
+    const MaskOf<V> beyond = outside_square_range(x, y);
+    if (!any_lane(beyond)) return beyond;
+    V root;
+    const MaskOf<V> other = LowModulus::scaled(x, y, root);
+    return r = select(beyond, root, r), other;
   }
 };
 
@@ -98,14 +143,6 @@ struct HighFloatModulus : ModulusOfAnyPair {
   static MaskOf<V> ordinary(V x, V y, V& r) {
     r = in_double([](auto a, auto b) { return square_root(a * a + b * b); }, x, y);
     return magnitude_above(r, infinity<float>);
-  }
-};
-
-struct FastFloatModulus : ScaledModulus {
-  template <class V>
-  static MaskOf<V> ordinary(V x, V y, V& r) {
-    const V s = x * x + y * y;
-    return r = s * inverse_root_estimate(s), outside_square_range(s);
   }
 };
 

@@ -5,8 +5,6 @@
 //     -0x1.83a100d8fae82p-2, 0x1.32e0ac363176p-4
 //   sHypot: low 0.97 at 0x1.7c9d6cp+3, 0x1.5c1496p-7, high 0.5 at 0x1.09031p+92,
 //     0x1.81e346p+100, fastest 2^-12.0 at 0x1.906554p-44, 0x1.e9ef72p-69
-#include <cmath>
-
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -19,18 +17,41 @@ struct HighHypotenuse : HighModulus {
   static void special(double x, double y, double& r) { r = any_modulus(y, x); }
 };
 
-/// Floats lose the sign of a NaN, and subnormal ones are read as they are whatever the mode: by the
-/// x87 unit, which does not know the other way.
+/// Floats lose the sign of a NaN, and subnormal ones are read as they are whatever the mode.
 struct HighFloatHypotenuse : HighFloatModulus {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
-    HighFloatModulus::ordinary(x, y, r);
-    return outside(r, 0x1p-62f, infinity<float>);
+    const V ax = magnitude(x), ay = magnitude(y), largest = larger(ax, ay);
+    const MaskOf<V> small = largest < 0x1p-110f;
+    if (!every_lane(small)) HighFloatModulus::ordinary(x, y, r);
+    if (any_lane(small))
+      r = every_lane(small) ? of_small(ax, ay) : select(small, of_small(ax, ay), r);
+    return either(largest == infinity<float>, unordered(x, y));
   }
   static void special(float x, float y, float& r) {
-    const long double a = x, b = y;
-    r = is_finite(x) && is_finite(y) ? static_cast<float>(std::sqrt(a * a + b * b))
-                                     : static_cast<float>(magnitude(any_modulus(y, x)));
+    r = static_cast<float>(magnitude(any_modulus(y, x)));
+  }
+
+  /// Counts in units of 2^-149, which are integers for subnormal numbers: arithmetic would lose or
+  /// stop at those.
+  template <class V>
+  static V of_small(V x, V y) {
+    constexpr float least = 0x1p-126f, least_places = 0x1p23f;
+    const auto places = [](V v) {
+      const V normal = larger(v, all_lanes<V>(least)) * 0x1p75f * 0x1p74f;
+      return select<V>(v < least, signed_shift_value<V>(bits(v), 0), normal);
+    };
+    const V r = in_double(
+        [](auto a, auto b) {
+          const auto s = square_root(a * a + b * b);
+          // What will be subnormal is rounded to an integer, once.
+          return select<std::decay_t<decltype(s)>>(s < least_places,
+                                                   round_by_adding(s, 0x1p52).value, s);
+        },
+        places(x), places(y));
+    const V normal = larger(r, all_lanes<V>(least_places)) * 0x1p-75f * 0x1p-74f;
+    return select<V>(r < least_places, from_bits<V>(bits(r + least_places) - bits(least_places)),
+                     normal);
   }
 };
 

@@ -201,7 +201,7 @@ V value_at(V x) {
       return short_tail_beyond<Function>(smaller(all_lanes<V>(15), ax));
   };
   V r = all_lanes<V>(Function::whole);
-  if (!every_lane(far | full)) r = by_node<Function, Real>(x);
+  if (!every_lane(either(far, full))) r = by_node<Function, Real>(x);
   if (any_lane(near)) r = select(near, by_series<Function>(x), r);
   if (any_lane(far)) r = select(far, by_tail(), r);
   return r;
@@ -223,7 +223,7 @@ struct HighErfc {
   static MaskOf<V> ordinary(V x, V& r) {
     r = value_at<Erfc, double>(x);
     const auto is_beyond = [](auto top) { return (top >= 0x403B39DC) & (top < 0x7FF00000); };
-    return test_tops(is_beyond, x) | (x != x);
+    return either(test_tops(is_beyond, x), unordered(x, x));
   }
   static int32_t special(double x, double& r) { return underflow_if(x > 27.226017111108362, x, r); }
 };
@@ -247,7 +247,7 @@ struct DoubleNormal {
   static constexpr bool sees_results = true;
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    return r = value_at<Normal, double>(x), (x < -38.485408335567335) | (x != x);
+    return r = value_at<Normal, double>(x), either(x < -38.485408335567335, unordered(x, x));
   }
   static int32_t special(double x, double& r) {
     return underflow_if(x < -38.485408335567335, x, r);
@@ -308,7 +308,7 @@ struct FloatNormal {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     r = in_double([](auto wide) { return value_at<Normal, float>(wide); }, x);
-    return (x < -14.1701851f) | (x != x);
+    return either(x < -14.1701851f, unordered(x, x));
   }
   static int32_t special(float x, float& r) { return underflow_if(x < -14.1701851f, x, r); }
 };
