@@ -2,6 +2,8 @@
 #include <quadmath.h>
 
 #include <complex>
+#include <set>
+#include <string_view>
 
 #include "support/vector_function.h"
 #include "vector_math/complex/one_number.h"
@@ -47,8 +49,12 @@ struct Tested {
   Tested(const char* name, DoubleKernel (&doubles)[3], FloatKernel (&floats)[3],
          __complex128 (*exact)(__complex128), Bounds for_doubles = {1, 1, 0x1p-52},
          Bounds for_floats = {0.51, 0.51, 0x1.02p-24}) {
-    // The plane, next to 1 and i, far out with tiny parts, and next to the axes.
+    // The plane, large angles, next to 1 and i, far out with tiny parts, and next to the axes.
+    const std::set<std::string_view> of_angles = {"Sin", "Cos", "Tan"};
+    std::vector<Range> large_angles = {{0.1, 4}, {1e4, 1e12}};
+    if (of_angles.contains(name)) std::swap(large_angles[0], large_angles[1]);
     const std::vector<Range> places[] = {{{-4, 4}, {-4, 4}},
+                                         large_angles,
                                          {{0.99999, 1.00001}, {1e-20, 1e-3}},
                                          {{1e-20, 1e-3}, {-1.00001, -0.99999}},
                                          {{1e-30, 20}, {1e-30, 20}},
@@ -66,8 +72,10 @@ struct Tested {
                                                    {0.51, 0.51, 0x1.02p-53},
                                                    4000});
     }
-    check_accuracy(AccuracyRow<ozrComplexFloat>{std::string("c") + name, levels(floats),
-                                                quad(exact), places[0], for_floats, 4000});
+    for (const auto& place : {places[0], large_angles}) {
+      check_accuracy(AccuracyRow<ozrComplexFloat>{std::string("c") + name, levels(floats),
+                                                  quad(exact), place, for_floats, 4000});
+    }
     // What the packs cannot compute must not stay with them.
     const double parts[] = {0, -0.0, 1, -1, 1e300, infinity, -infinity, std::nan("")};
     for (const double x : parts) {
