@@ -78,12 +78,32 @@ struct DoubleProduct {
 
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V c, V d, V& re, V& im) {
-    const TwoPart<V> ac = exact_product(a, c), bd = exact_product(b, d), bc = exact_product(b, c),
-                     ad = exact_product(a, d);
-    re = sum(ac, -bd);
-    im = sum(bc, ad);
+    re = sum(exact_product(a, c), -exact_product(b, d));
+    im = sum(exact_product(b, c), exact_product(a, d));
     // From 2^-459 to 2^510.5 no partial product overflows or loses digits.
     return any_magnitude_outside<Zeros::inside>(0x1p-459, 0x1.6A09Dp510, a, b, c, d);
+  }
+
+  /// Smaller and larger parts, where the results tell that no digits were lost.
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V c, V d, V& re, V& im) {
+    re = sum_of_close(exact_product(a, c), -exact_product(b, d));
+    im = sum_of_close(exact_product(b, c), exact_product(a, d));
+    const auto lost = [](V part) { return outside(magnitude(part), 0x1p-950, 0x1p1020); };
+    // The halves of a part must be normal numbers, or they might be flushed.
+    return lost(re) | lost(im) |
+           any_magnitude_outside<Zeros::inside>(0x1p-960, 0x1p1020, a, b, c, d);
+  }
+
+  /// A product of less than some 2^-79 of the other counts as nothing, even where it would break a
+  /// tie.
+  template <class V>
+  static V sum_of_close(TwoPart<V> p, TwoPart<V> q) {
+    const auto beside = [](TwoPart<V> x, V other) {
+      const MaskOf<V> nothing = magnitude(x.high) < 0x1.6A09E6p-80 * magnitude(other);
+      return TwoPart<V>{zero_where(nothing, x.high), zero_where(nothing, x.low)};
+    };
+    return sum(beside(p, q.high), beside(q, p.high));
   }
 
   static int32_t special(double a, double b, double c, double d, double& re, double& im) {
@@ -96,8 +116,7 @@ struct DoubleProduct {
     return any_infinite(re, im) ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
   }
 
-  /// a b + c d for any finite numbers. A product of less than 2^-79 of the other counts as nothing,
-  /// even where it would break a tie.
+  /// The same of a b and c d for any finite numbers.
   static double wide_sum(double a, double b, double c, double d) {
     const double distance = (std::logb(a) + std::logb(b)) - (std::logb(c) + std::logb(d));
     if (distance > 79) c = 0;
@@ -111,6 +130,10 @@ struct ByConjugate : Level {
   static constexpr const char* name = Level::name[1] == 'c' ? "vcMulByConj" : "vzMulByConj";
   static auto ordinary(auto a, auto b, auto c, auto d, auto& re, auto& im) {
     return Level::ordinary(a, b, c, -d, re, im);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V c, V d, V& re, V& im) requires has_second_formula<Level, V> {
+    return Level::beyond(a, b, c, -d, re, im);
   }
   static auto special(auto a, auto b, auto c, auto d, auto& re, auto& im) {
     return Level::special(a, b, c, -d, re, im);
