@@ -5,7 +5,6 @@
 // This one starts no threads, and lets every caller compute on its own.
 #include <pthread.h>
 
-#include <cerrno>
 #include <cstddef>
 
 #include "ozr_types.h"
@@ -17,26 +16,58 @@ extern "C" int __wrap_openblas_num_threads_env() { return 1; }
 
 namespace {
 
-/// Callers pass side by side. A fork waits until all are out, since the new process could not
-/// finish what another thread has begun; so does the end of the process, when OpenBLAS gives its
-/// working memory back. Who waits goes before new callers.
+/// Callers pass side by side, as many as OpenBLAS has working memory for. Who closes the gate waits
+/// until all are out: a fork, since the new process could not finish what another thread has begun,
+/// and the end of the process, when OpenBLAS gives its memory back. Others may stand at the gate
+/// until the very end, so it is made of what needs no destructor.
 class Gate {
  public:
-  void lock() { pthread_rwlock_wrlock(&lock_); }
-  void unlock() { pthread_rwlock_unlock(&lock_); }
-  /// False for the thread that has closed the gate, which may pass without.
-  bool enter() { return pthread_rwlock_rdlock(&lock_) != EDEADLK; }
+  void enter() {
+    pthread_mutex_lock(&mutex_);
+    while (is_closed_for_me() || inside_ == most) wait();
+    ++inside_;
+    pthread_mutex_unlock(&mutex_);
+  }
+  void leave() {
+    pthread_mutex_lock(&mutex_);
+    --inside_;
+    tell_others();
+  }
+  /// The thread that has closed it may still pass, and close it again.
+  void lock() {
+    pthread_mutex_lock(&mutex_);
+    while (is_closed_for_me()) wait();
+    ++closed_, closer_ = pthread_self();
+    while (inside_ > 0) wait();
+    pthread_mutex_unlock(&mutex_);
+  }
+  void unlock() {
+    pthread_mutex_lock(&mutex_);
+    --closed_;
+    tell_others();
+  }
 
  private:
-  pthread_rwlock_t lock_ = PTHREAD_RWLOCK_WRITER_NONRECURSIVE_INITIALIZER_NP;
+  bool is_closed_for_me() const {
+    return closed_ > 0 && pthread_equal(closer_, pthread_self()) == 0;
+  }
+  void wait() { pthread_cond_wait(&changed_, &mutex_); }
+  void tell_others() {
+    pthread_mutex_unlock(&mutex_);
+    pthread_cond_broadcast(&changed_);
+  }
+
+  static constexpr int most = 128;
+  pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
+  pthread_cond_t changed_ = PTHREAD_COND_INITIALIZER;
+  int inside_ = 0, closed_ = 0;
+  pthread_t closer_{};
 };
 Gate gate;
 
 struct Passage {
-  const bool entered = gate.enter();
-  ~Passage() {
-    if (entered) gate.unlock();
-  }
+  Passage() { gate.enter(); }
+  ~Passage() { gate.leave(); }
 };
 
 struct LastPassage {

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <barrier>
 #include <thread>
 #include <vector>
 
@@ -48,6 +49,21 @@ TEST(LinearAlgebra, ServesAllThreadsAndForkedProcesses) {
   stop = true;
   for (std::thread& thread : others) thread.join();
   EXPECT_FALSE(failed);
+}
+
+/// More than OpenBLAS has working memory for.
+TEST(LinearAlgebra, ServesAThousandThreadsAtOnce) {
+  constexpr int count = 1000;
+  std::barrier together(count);
+  std::atomic<int> right = 0;
+  std::vector<std::thread> threads;
+  for (int k = 0; k < count; ++k)
+    threads.emplace_back([&] {
+      together.arrive_and_wait();
+      right += multiplies_rightly(40, 40);
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(right, count);
 }
 
 }  // namespace
