@@ -29,7 +29,11 @@ namespace {
 template <class Angle>
 struct Argument {
   template <class V>
-  static MaskOf<V> ordinary(V re, V im, V& r) {
+  static MaskOf<V> left_over(V re, V im) requires tells_beforehand<Angle, V> {
+    return Angle::left_over(im, re);
+  }
+  template <class V>
+  static auto ordinary(V re, V im, V& r) {
     return Angle::ordinary(im, re, r);
   }
   template <class V>

@@ -49,18 +49,20 @@ inline constexpr double arc_points[5][4] = {
 /// The angle of (b, a), a the ordinate, for any two doubles. It never fails.
 double angle_of(double a, double b);
 
-// ---- The levels of the angle of (b, a), for magnitudes from a level's `lowest` to 2^993 ----
+// ---- The levels of the angle of (b, a) ----
 
-template <class Level, class V>
+/// Where powers of the quotient may leave the range of doubles, which stops the processor.
+template <class V>
 inline MaskOf<V> outside_angle_range(V a, V b) {
-  return any_magnitude_outside(Level::lowest, 0x1.FFFFFp992, a, b);
+  return any_magnitude_outside(0x1p-125, 0x1.FFFFFp124, a, b);
 }
 
 /// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).
 template <class V>
 inline V into_quadrant(V angle, V a, V b, RealOf<V> pi) {
   const V turned = with_sign_of(b, angle);
-  return with_sign_of(a, select<V>(b <= V{}, turned + pi, turned));
+  const MaskOf<V> left = test_tops([](auto top) { return top < 0; }, b);
+  return with_sign_of(a, select<V>(left, turned + pi, turned));
 }
 
 /// The estimate of 1/x for any normal x whose inverse is normal too.
@@ -72,7 +74,6 @@ inline V wide_reciprocal_estimate(V x) {
 }
 
 struct FastAngle {
-  static constexpr double lowest = 0x1p-1020;
   template <class V>
   static V angle(V a, V b) {
     const V far = magnitude(a), near = magnitude(b);
@@ -86,7 +87,6 @@ struct FastAngle {
 };
 
 struct LowAngle {
-  static constexpr double lowest = 0x1p-1020;
   template <class V>
   static V angle(V a, V b) {
     const V far = magnitude(a), near = magnitude(b);
@@ -98,7 +98,6 @@ struct LowAngle {
 };
 
 struct HighAngle {
-  static constexpr double lowest = 0x1p-960;  // below, rounding errors may be flushed
   template <class V>
   static V angle(V a, V b) {
     return with_sign_of(a, value_of(in_parts(a, b)));
@@ -138,12 +137,42 @@ struct HighAngle {
   }
 };
 
-/// Such a level for any two doubles, as kernels take it.
+/// For any two finite numbers but zeros, by the accurate formula on scaled ones.
+template <class V>
+inline V any_size_angle(V a, V b) {
+  const V y = magnitude(a), x = magnitude(b), largest = larger(y, x);
+  const BitsOf<V> exponent = bits(larger(largest, all_lanes<V>(0x1p-900))) & bits(infinity<double>);
+  const V scale = from_bits<V>(bits(infinity<double>) - exponent);
+  // Smaller numbers count for nothing beside the larger, or the angle is the quotient. For the
+  // least ones this is negative, or no number, and does nothing.
+  const V least = from_bits<V>(bits(largest) - (uint64_t{200} << 52));
+  const V angle = HighAngle::angle(with_sign_of(a, larger(least, y) * scale),
+                                   with_sign_of(b, larger(least, x) * scale));
+  const MaskOf<V> is_quotient = y < with_sign_of(b, least);
+  return any_lane(is_quotient) ? select(is_quotient, a / b, angle) : angle;
+}
+
+/// By the value: subnormal numbers may be read as zeros.
+template <class V>
+inline MaskOf<V> is_zero_or_endless(V x) {
+  return either(x == 0.0, magnitude_from(x, infinity<double>));
+}
+
 template <class Level>
 struct DoubleAngle {
   template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
-    return r = Level::angle(a, b), outside_angle_range<Level>(a, b);
+  static MaskOf<V> left_over(V a, V b) {
+    return outside_angle_range(a, b);
+  }
+  template <class V>
+  static void ordinary(V a, V b, V& r) {
+    r = Level::angle(a, b);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V& r) {
+    const MaskOf<V> special = either(is_zero_or_endless(a), is_zero_or_endless(b));
+    if (any_lane(outside_angle_range(a, b) & negated(special))) r = any_size_angle(a, b);
+    return special;
   }
   static void special(double a, double b, double& r) { r = angle_of(a, b); }
 };

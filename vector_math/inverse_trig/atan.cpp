@@ -16,7 +16,7 @@
 //     -0x1.10019p+0
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/inverse_trig/arc_tangent.h"
+#include "vector_math/inverse_trig/float_angle.h"
 
 namespace ozr {
 namespace {
@@ -81,7 +81,7 @@ struct FloatFast {
     const V ax = magnitude(x);
     const MaskOf<V> steep = from_one(ax);
     const V t = select<V>(steep, -reciprocal_estimate(ax), ax);
-    const V z = t * t, w = z * z;
+    const V z = square_beside_1(t), w = z * z;
     const V arc = (horner(w, 0.0232986584f, 0.184680238f, 0.999967813f) +
                    (-0.0909320414f * w + -0.331611365f) * z) *
                   t;
@@ -96,7 +96,7 @@ struct FloatLow {
     const MaskOf<V> steep = from_one(ax);
     const V y = reciprocal_estimate(ax);
     const V t = select<V>(steep, (y * ax - 2.0f) * y, ax);
-    const V z = t * t, w = z * z;
+    const V z = square_beside_1(t), w = z * z;
     const V even = horner(w, 0.00284988969f, 0.0426915213f, 0.106409341f, 0.199926198f, 1.0f);
     const V odd = horner(w, -0.0160686299f, -0.0750429481f, -0.142036438f, -0.333330721f) * z;
     r = with_sign_of(x, (even + odd) * t + select<V>(steep, all_lanes<V>(pi_2_f), V{}));
@@ -118,7 +118,7 @@ struct FloatHigh {
     };
     const V c = choose(0, 0.53125f, 1, 1);
     const V t = (zero_where(last, ax) - c) / (c * ax + zero_where(last, one));
-    const V z = t * t;
+    const V z = square_beside_1(t);
     const V q =
         horner(z, -0.0581799187f, 0.104903415f, -0.142295152f, 0.199977338f, -0.333333045f) * z;
     const V arc_low = choose(0, 0.00395895122f, 0.0353981629f, 0.00829632673f);

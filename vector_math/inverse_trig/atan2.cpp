@@ -15,9 +15,18 @@
 namespace ozr {
 namespace {
 
-/// At the fastest level one element outside the range sends its block of 8 to the accurate routine.
+/// At the fastest level one element outside the range sends its block of 8 the other way.
 struct FloatAtan2Fast : FloatAngle<FastFloatAngle> {
   static constexpr int block = 8;
+
+  template <class V>
+  static MaskOf<V> ordinary(V a, V b, V& r) {
+    return r = FastFloatAngle::angle(a, b), outside_float_angle_range<FastFloatAngle>(a, b);
+  }
+  template <class V>
+  static MaskOf<V> beyond(V a, V b, V& r) {
+    return any_float_angle(a, b, r);
+  }
 };
 
 }  // namespace

@@ -6,6 +6,14 @@
 
 namespace ozr {
 
+/// t^2, or what counts for nothing beside 1 all the same: powers of smaller numbers would become
+/// subnormal, which stops the processor.
+template <class V>
+inline V square_beside_1(V t) {
+  const V size = larger(all_lanes<V>(0x1p-20f), magnitude(t));
+  return size * size;
+}
+
 template <class Level, class V>
 inline MaskOf<V> outside_float_angle_range(V a, V b) {
   return any_magnitude_outside(Level::lowest, 0x1.FFFFFEp122f, a, b);
@@ -91,19 +99,23 @@ struct HighFloatAngle {
   }
 };
 
-/// Such a level for any two floats, as kernels take it.
+/// What lies outside the range of a level is computed in doubles, among which every float is an
+/// ordinary number. Only pairs without a quotient are left over.
+template <class V>
+inline MaskOf<V> any_float_angle(V a, V b, V& r) {
+  r = in_double([](auto x, auto y) { return LowAngle::angle(x, y); }, a, b);
+  return unordered(r, r);
+}
+
 template <class Level>
 struct FloatAngle {
   template <class V>
   static MaskOf<V> ordinary(V a, V b, V& r) {
-    return r = Level::angle(a, b), outside_float_angle_range<Level>(a, b);
-  }
-  /// Every float is an ordinary number among the doubles.
-  template <class V>
-  static MaskOf<V> beyond(V a, V b, V& r) {
-    r = in_double([](auto x, auto y) { return LowAngle::angle(x, y); }, a, b);
-    const MaskOf<V> on_axis = (a == V{}) | (b == V{});
-    return on_axis | magnitude_from(a, infinity<float>) | magnitude_from(b, infinity<float>);
+    const MaskOf<V> beyond = outside_float_angle_range<Level>(a, b);
+    if (!any_lane(beyond)) return r = Level::angle(a, b), beyond;
+    const MaskOf<V> left = any_float_angle(a, b, r);
+    if (!every_lane(beyond)) r = select(beyond, r, Level::angle(a, b));
+    return left;
   }
   static void special(float a, float b, float& r) { r = static_cast<float>(angle_of(a, b)); }
 };
