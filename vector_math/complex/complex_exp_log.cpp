@@ -66,7 +66,32 @@ struct FloatExpFast {
 
 // ---- Logarithms ----
 
-using DoubleLnHigh = DoubleLevel<formulas::Ln, complex_ln, ReportName{}>;
+/// Numbers of any size: 2^-600 or 2^600 bring the squares of huge and tiny ones back.
+template <class V>
+struct ScaledNumbers : PairNumbers<V> {
+  static TwoPart<V> log_of_norm(V x, V y) {
+    const V size = larger(magnitude(x), magnitude(y));
+    const auto choose = [=](double if_huge, double if_tiny, double otherwise) {
+      const V rest = select<V>(size < 0x1p-200, all_lanes<V>(if_tiny), all_lanes<V>(otherwise));
+      return select<V>(size > 0x1p200, all_lanes<V>(if_huge), rest);
+    };
+    constexpr double shift = 0x1.9FE3682CD3BE4p9, shift_low = 0x1.4AA84B6B3B125p-45;  // 1200 ln 2
+    const V scale = choose(0x1p-600, 0x1p600, 1);
+    return TwoPart<V>{choose(shift, -shift, 0), choose(shift_low, -shift_low, 0)} +
+           PairNumbers<V>::log_of_norm(x * scale, y * scale);
+  }
+};
+
+template <class Formula, auto function>
+struct DoubleLogarithm : DoubleLevel<Formula, function, ReportName{}> {
+  template <class V>
+  static MaskOf<V> beyond(V x, V y, V& re, V& im) {
+    // The range of the angle.
+    const auto outside = any_magnitude_outside<Zeros::inside>(0x1p-960, 0x1.FFFFFp992, x, y);
+    return DoubleLogarithm::template apply<ScaledNumbers<V>>(outside, x, y, re, im);
+  }
+};
+using DoubleLnHigh = DoubleLogarithm<formulas::Ln, complex_ln>;
 
 struct DoubleLnLow : DoubleLnHigh {
   template <class V>
@@ -79,17 +104,15 @@ struct DoubleLnLow : DoubleLnHigh {
   }
 };
 
-/// Leaves what lies next to the unit circle, where the logarithm vanishes, to high accuracy.
+/// Leaves what lies next to the unit circle, where the logarithm vanishes, to the second formula.
 struct DoubleLnFast : DoubleLnLow {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
+    const MaskOf<V> left = outside(x, y);
+    if (is_everywhere<V>(left)) return re = im = V{}, left;
     re = 0.5 * natural_log(x * x + y * y);
     im = with_sign_of(y, PlainNumbers<V>::angle(y, x));
-    return outside(x, y) | negated(magnitude_from(re, 0x1p-14)) | (im != im);
-  }
-  template <class V>
-  static MaskOf<V> beyond(V x, V y, V& re, V& im) {
-    return DoubleLnHigh::ordinary(x, y, re, im);
+    return left | negated(magnitude_from(re, 0x1p-14)) | (im != im);
   }
 };
 
@@ -127,6 +150,7 @@ OZR_VECTOR_FUNCTION(c, Ln, (kernel<FasterFloats<FloatLnHigh, FloatLnFast<LowFloa
 OZR_VECTOR_FUNCTION(z, Ln, kernel<DoubleLnLow>, kernel<DoubleLnHigh>, kernel<DoubleLnFast>, 81.58f,
                     105.55f, 51.74f)
 OZR_ONE_KERNEL_FUNCTION(c, Log10, (complex_kernel<formulas::Log10, complex_log10>), 605.21f)
-OZR_ONE_KERNEL_FUNCTION(z, Log10, (complex_kernel<formulas::Log10, complex_log10>), 569.61f)
+OZR_ONE_KERNEL_FUNCTION(z, Log10, (kernel<DoubleLogarithm<formulas::Log10, complex_log10>>),
+                        569.61f)
 
 }  // namespace ozr
