@@ -2,9 +2,9 @@
 //
 //   arsinh |x| = ln(|x| + sqrt(x^2 + 1)),  ln 2|x| for large |x|
 //
-// and a series for small |x|. For doubles one way serves all levels: x^2 + 1, its root and their
-// sum in two parts. Floats at high accuracy are computed in doubles. Results take the sign of x;
-// nothing is reported.
+// and a series for small |x|. Doubles at high accuracy carry x^2 + 1, its root and their sum in two
+// parts; floats at high accuracy are computed in doubles. Results take the sign of x; nothing is
+// reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dAsinh: 0.5 at -0x1.2449898acdacp-3
@@ -18,12 +18,47 @@
 namespace ozr {
 namespace {
 
+/// A level gives the series, where that ends, and the logarithm with the root.
+template <class Level>
 struct Double {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
-    // The root s of the rounded y^2 + 1, and its rest (y^2 + 1 - s^2) / 2s: the greater of the
-    // terms and s^2 cancel first.
+    const MaskOf<V> small = y < Level::series_to, large = y >= 0x1p28;
+    r = every_lane(either(small, large)) ? y : Level::by_root(y);
+    if (any_lane(small)) r = select(small, Level::series(y), r);
+    if (any_lane(large)) r = select(large, natural_log<V>({y, V{}}, 1), r);
+    return r = with_sign_of(x, r), magnitude_from(x, infinity<double>);
+  }
+  static void special(double x, double& r) { r = is_nan(x) ? quieted(x) : x; }
+};
+
+/// The logarithm is so much greater than 0 that its argument needs one part.
+struct Low {
+  static constexpr double series_to = 0.5625;
+
+  template <class V>
+  static V by_root(V y) {
+    return natural_log<V>({square_root(y * y + 1.0) + y, V{}});
+  }
+  template <class V>
+  static V series(V y) {
+    const V z = y * y, w = z * z;
+    const V odd = horner(w, 0.0014024654247149178, 0.007163655976408489, 0.011488554106686687,
+                         0.017352075342768336, 0.03038194322962497, 0.07499999999986522);
+    const V even = horner(w, -0.004277448341638822, -0.009424852252007404, -0.013956758366067645,
+                          -0.0223721215413196, -0.044642857122452945, -0.16666666666666652);
+    return (odd * z + even) * z * y + y;
+  }
+};
+
+struct High {
+  static constexpr double series_to = 0x1.0000000000001p-3;
+
+  /// The root s of the rounded y^2 + 1, and its rest (y^2 + 1 - s^2) / 2s: the greater of the terms
+  /// and s^2 cancel first.
+  template <class V>
+  static V by_root(V y) {
     const V s = square_root(y * y + 1.0);
     const auto [yh, yl] = halve(y);
     const auto [sh, sl] = halve(s);
@@ -31,25 +66,14 @@ struct Double {
     const V rest =
         (((larger(yy, one) - sh * sh) + smaller(yy, one)) + yl * (y + yh)) - sl * (s + sh);
     const TwoPart<V> sum = ordered_sum(s, y);
-    r = natural_log<V>({sum.high, sum.low + rest * half_inverse(s)});
-    const MaskOf<V> small = y <= 0.125;
-    if (lane_bits(small) != 0) {
-      const V t = y * y;
-      const V series =
-          y * (t * horner(t, 0.016617654859385472, -0.022356753052855029, 0.030381784899401985,
-                          -0.044642856306048709, 0.07499999999798046, -0.16666666666666505)) +
-          y;
-      r = select(small, series, r);
-    }
-    r = with_sign_of(x, r);
-    return magnitude_from(x, 0x1p511);
+    return natural_log<V>({sum.high, sum.low + rest * half_inverse(s)});
   }
-  static void special(double x, double& r) {
-    const double y = magnitude(x);
-    if (y < infinity<double>)
-      r = with_sign_of(x, natural_log<double>({y, 0}, 1));  // y^2 would overflow
-    else
-      r = is_nan(x) ? quieted(x) : x;
+  template <class V>
+  static V series(V y) {
+    const V t = y * y;
+    return y * (t * horner(t, 0.016617654859385472, -0.022356753052855029, 0.030381784899401985,
+                           -0.044642856306048709, 0.07499999999798046, -0.16666666666666505)) +
+           y;
   }
 };
 
@@ -126,7 +150,8 @@ struct FloatHigh {
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Asinh, kernel<Double>, kernel<Double>, kernel<Double>, 51.83f, 83.2f, 51.83f)
+OZR_VECTOR_FUNCTION(d, Asinh, kernel<Double<Low>>, kernel<Double<High>>, kernel<Double<Low>>,
+                    51.83f, 83.2f, 51.83f)
 OZR_VECTOR_FUNCTION(s, Asinh, kernel<FloatAsinh<FloatLow>>, kernel<FloatHigh>,
                     kernel<FloatAsinh<FloatFast>>, 13.88f, 14.55f, 7.65f)
 
