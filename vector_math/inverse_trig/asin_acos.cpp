@@ -55,6 +55,12 @@ Halves<V> halves(V x) {
   return {z, t + t, inverse_root_estimate(t), negated(z < t)};
 }
 
+/// Whether all lanes lie below 1/2, where the roots are spared.
+template <class V>
+bool all_small(V x) {
+  return !any_lane(magnitude_from(x, RealOf<V>(0.5)));
+}
+
 template <class Real>
 constexpr Real pi = Real(3.1415926535897931);
 template <class Real>
@@ -68,6 +74,7 @@ struct Plain {
   template <class V>
   static V acos(V x) {
     using Real = RealOf<V>;
+    if (all_small(x)) return pi_2<Real> + (-x + -x * Formula::series(x * x));
     const auto [z, w, y, large] = halves(x);
     const V from_end = select<V>(x < Real{0}, all_lanes<V>(pi<Real>), V{});
     const V v = select<V>(large, flip_sign(Formula::root(w, y), bits(x)), -x);
@@ -75,6 +82,7 @@ struct Plain {
   }
   template <class V>
   static V asin(V x) {
+    if (all_small(x)) return x + x * Formula::series(x * x);
     const auto [z, w, y, large] = halves(x);
     const V v = select<V>(large, -Formula::root(w, y), magnitude(x));
     const V arc = v + v * Formula::series(z);
@@ -94,6 +102,7 @@ struct InParts {
   template <class V>
   static V acos(V x) {
     using Real = RealOf<V>;
+    if (all_small(x)) return pi_2<Real> - (x + (x * Formula::series(x * x) - pi_low<Real> / 2));
     const auto [z, w, y, large] = halves(x);
     const auto [head, root_rest] = Formula::root(w, y);
     const MaskOf<V> left = x < Real{0};
@@ -110,6 +119,7 @@ struct InParts {
   template <class V>
   static V asin(V x) {
     using Real = RealOf<V>;
+    if (all_small(x)) return x + x * Formula::series(x * x);
     const auto [z, w, y, large] = halves(x);
     const auto [head, root_rest] = Formula::root(w, y);
     const V far = pi_2<Real> - head;
