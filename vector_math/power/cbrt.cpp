@@ -1,4 +1,4 @@
-// x^(1/3), x^(-1/3) and x^(2/3) for doubles and floats. One kernel serves all levels.
+// x^(1/3), x^(-1/3) and x^(2/3) for doubles and floats.
 //
 // x = 2^(3k + s) m with 0 <= s < 3, 1 <= m < 2, and c the middle of the 64th part of the binade in
 // which m lies:
@@ -6,7 +6,9 @@
 //   x^(p/3) = 2^(p k)  (2^s c)^(p/3)  (1 + t)^(p/3),   t = m/c - 1,   |t| < 2^-7
 //
 // The second factor comes from a table, in two parts, the third from the binomial series; floats
-// need fewer terms.
+// need fewer terms. The lower levels of floats need no table: from y near x^(-1/3)
+//
+//   x^(-1/3) = y (1 - e)^(-1/3),   e = 1 - x y^3
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dCbrt: 0.5 at 0x1.3370f6ef882d9p+2
@@ -124,17 +126,51 @@ struct FixedPower {
   }
 };
 
+/// An estimate of x^(-1/3) within 1/28, by a division of the encoding by -3.
+template <class V>
+V inverse_cube_root_estimate(V x) {
+  BitsOf<V> third = (bits(x) >> 2) + (bits(x) >> 4);  // 5/16, then nearer and nearer
+  third += third >> 4;
+  third += third >> 8;
+  return from_bits<V>(0x54A1E010 - third);
+}
+
+/// (1 - e)^(-n/3) - 1
+template <int n, class V>
+V series(V e) {
+  return e * horner(e, n * (n + 3) * (n + 6) / 162.0f, n * (n + 3) / 18.0f, n / 3.0f);
+}
+
+template <class F>
+struct ShortPower : FixedPower<F, float> {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V size = magnitude(x);
+    V y = inverse_cube_root_estimate(size);
+    y += y * series<1>(1.0f - size * y * y * y);
+    const V product = F::p < 0 ? y : F::p == 1 ? size * y * y : size * y;
+    r = product + product * series < F::p == 1 ? 2 : 1 > (1.0f - size * y * y * y);
+    if constexpr (F::p % 2 != 0) r = with_sign_of(x, r);
+    using Limits = std::numeric_limits<float>;
+    return outside(size, Limits::min(), Limits::max());
+  }
+};
+
 }  // namespace
 
-#define OZR_FIXED_POWER(P, NAME, T, F, ...)                                        \
-  OZR_VECTOR_FUNCTION(P, NAME, kernel<FixedPower<F, T>>, kernel<FixedPower<F, T>>, \
-                      kernel<FixedPower<F, T>>, __VA_ARGS__)
-OZR_FIXED_POWER(d, Cbrt, double, CubeRoot, 18.95f, 22.91f, 18.95f)
-OZR_FIXED_POWER(s, Cbrt, float, CubeRoot, 7.33f, 10.81f, 5.43f)
-OZR_FIXED_POWER(d, InvCbrt, double, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
-OZR_FIXED_POWER(s, InvCbrt, float, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
-OZR_FIXED_POWER(d, Pow2o3, double, Power2o3, 20.6f, 23.3f, 15.2f)
-OZR_FIXED_POWER(s, Pow2o3, float, Power2o3, 7.62f, 11.5f, 5.64f)
+#define OZR_FIXED_POWER(NAME, F, ...)                                                            \
+  OZR_VECTOR_FUNCTION(d, NAME, (kernel<FixedPower<F, double>>), (kernel<FixedPower<F, double>>), \
+                      (kernel<FixedPower<F, double>>), __VA_ARGS__)
+#define OZR_FIXED_FLOAT_POWER(NAME, F, ...)                                           \
+  OZR_VECTOR_FUNCTION(s, NAME, kernel<ShortPower<F>>, (kernel<FixedPower<F, float>>), \
+                      kernel<ShortPower<F>>, __VA_ARGS__)
+OZR_FIXED_POWER(Cbrt, CubeRoot, 18.95f, 22.91f, 18.95f)
+OZR_FIXED_FLOAT_POWER(Cbrt, CubeRoot, 7.33f, 10.81f, 5.43f)
+OZR_FIXED_POWER(InvCbrt, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
+OZR_FIXED_FLOAT_POWER(InvCbrt, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
+OZR_FIXED_POWER(Pow2o3, Power2o3, 20.6f, 23.3f, 15.2f)
+OZR_FIXED_FLOAT_POWER(Pow2o3, Power2o3, 7.62f, 11.5f, 5.64f)
 #undef OZR_FIXED_POWER
+#undef OZR_FIXED_FLOAT_POWER
 
 }  // namespace ozr

@@ -2,7 +2,7 @@
 //
 //   x^(3/2) = x (s + e),   s the rounded root,   e = (x - s^2)/2s
 //
-// One formula serves all levels.
+// One formula serves all levels of doubles; floats at the lower ones take the rounded root alone.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dPow3o2: 0.5 at 0x1.0c3fc027f9947p-170
@@ -69,7 +69,7 @@ struct Low : Fast {
   }
 };
 
-struct RootTimesFloat {
+struct HighFloat {
   static constexpr const char* name = "vsPow3o2";
 
   template <class V>
@@ -85,10 +85,17 @@ struct RootTimesFloat {
   }
 };
 
+struct LowFloat : HighFloat {
+  template <class V>
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = x * square_root(x), outside(x, 0, std::numeric_limits<float>::max());
+  }
+};
+
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, Pow3o2, kernel<Low>, kernel<High>, kernel<Fast>, 18.85f, 22.3f, 15.21f)
-OZR_VECTOR_FUNCTION(s, Pow3o2, kernel<RootTimesFloat>, kernel<RootTimesFloat>,
-                    kernel<RootTimesFloat>, 3.95f, 7.12f, 2.68f)
+OZR_VECTOR_FUNCTION(s, Pow3o2, kernel<LowFloat>, kernel<HighFloat>, kernel<LowFloat>, 3.95f, 7.12f,
+                    2.68f)
 
 }  // namespace ozr
