@@ -61,6 +61,7 @@ inline WidePair<double> turned(double size, double y) {
 // cosine of a double overflows, and e^-x times any of them vanishes.
 namespace formulas {
 
+/// e^x cos y + i e^x sin y
 struct Exp {
   static constexpr Reach reach[2] = {Reach::exponent, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
@@ -74,6 +75,7 @@ struct Exp {
   }
 };
 
+/// cosh x cos y + i sinh x sin y
 struct Cosh {
   static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
@@ -88,6 +90,7 @@ struct Cosh {
   }
 };
 
+/// sinh x cos y + i cosh x sin y
 struct Sinh {
   static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
@@ -102,6 +105,7 @@ struct Sinh {
   }
 };
 
+/// (sinh x cosh x + i sin y cos y) / (sinh^2 x + cos^2 y)
 struct Tanh {
   static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
@@ -118,6 +122,8 @@ struct Tanh {
   }
 };
 
+/// t - i arcosh A on the ellipse through |x| and |y|, in the quadrant of the number; the other two
+/// are turns of it.
 struct Acos {
   static constexpr Reach reach[2] = {Reach::square, Reach::square};
   template <class Numbers, class V = typename Numbers::Value>

@@ -1,6 +1,6 @@
-// The complex elementary functions of one number. Both parts of a result are formed with 64-bit
-// significands and rounded once: they lie within 0.501 units in the last place of the exact ones,
-// except where a function says otherwise.
+// The complex elementary functions of one number, for any argument: they finish what the kernels
+// leave over. Both parts of a result are formed with 64-bit significands and rounded once: they lie
+// within 0.501 units in the last place of the exact ones, except where a function says otherwise.
 //
 // Zeros, infinities and NaNs follow the conventions of the C language except where a function says
 // otherwise. Signs are those of the sign bit: the side of a branch cut is chosen by signed zeros.
