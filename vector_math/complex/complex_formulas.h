@@ -40,9 +40,10 @@ inline Ellipse<typename Numbers::Wide> ellipse_through(V a, V b) {
           Numbers::root((axis + Numbers::wide(a)) * axis_less_a)};
 }
 
-/// How far pairs of doubles take a part of the argument: that of exponentials, that of hyperbolic
-/// functions, an angle by the shorter way and by the longer, or a part that is squared.
-enum class Reach { exponent, hyperbolic, angle, any_angle, square };
+/// How far pairs of doubles take a part of the argument: that of exponentials, of hyperbolic
+/// functions and of their squares, an angle by the shorter way and by the longer, or a part that is
+/// squared itself.
+enum class Reach { exponent, hyperbolic, hyperbolic_square, angle, any_angle, square };
 
 template <class Formula>
 inline constexpr bool has_angle =
@@ -107,7 +108,7 @@ struct Sinh {
 
 /// (sinh x cosh x + i sin y cos y) / (sinh^2 x + cos^2 y)
 struct Tanh {
-  static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
+  static constexpr Reach reach[2] = {Reach::hyperbolic_square, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
     const auto [sinh, cosh] = Numbers::sinh_cosh(x);

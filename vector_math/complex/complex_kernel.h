@@ -74,9 +74,10 @@ inline constexpr Environment double_environment = {.sse = SseRegister::plain, .x
 /// products.
 template <Reach reach, class V>
 inline MaskOf<V> out_of_reach(V x) {
-  constexpr double end[] = {300, 300, 90112, infinity<double>, 0x1p250};
+  // From -300 to 700. Next to 0 e^x is 1.
+  if constexpr (reach == Reach::exponent) return magnitude_from(x - 200.0, 500.0);
+  constexpr double end[] = {0, 700, 300, 90112, infinity<double>, 0x1p250};
   const MaskOf<V> far = magnitude_from(x, end[static_cast<int>(reach)]);
-  if constexpr (reach == Reach::exponent) return far;  // e^x next to 0 is 1
   const int32_t least = top_of(reach == Reach::square ? 0x1p-360 : 0x1p-450);
   const auto small = [=](auto top) { return (top & 0x7FFFFFFF) < least; };
   return far | (test_tops(small, x) & (x != V{}));
