@@ -9,7 +9,7 @@
 //   zLn: low 2 at 0x1.ca9af1a9603fp+1-0x1.caca4b85ce4c5p+1i, high 0.58 at
 //     0x1.ede36867fb636p+1-0x1.75896b992bb8ap+0i, fastest 2^-35.5 at
 //     0x1.bb437d461ceebp-52+0x1.002cd56e145aap+0i
-//   cLog10: 0.5 at -0x1.a79a1ep-5-0x1.e2f648p-6i
+//   cLog10: 0.5 at 0x1.080ce2p-1+0x1.4636cep+32i
 //   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
 #include "vector_math/complex/complex_kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"

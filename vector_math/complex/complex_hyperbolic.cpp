@@ -11,7 +11,7 @@
 //   zAcosh: 0.74 at 0x1.ffffb8877f096p-1+0x1.8021448ae0261p-62i
 //   cAsinh: 0.5 at -0x1.566e78p+1-0x1.9a4e9cp+1i
 //   zAsinh: 0.85 at 0x1.b11c63a573278p-62-0x1.ffff2ddf79711p-1i
-//   cAtanh: 0.5 at 0x1.1e977p+0-0x1.47b30ap-1i
+//   cAtanh: 0.5 at 0x1.04d94p-2+0x1.e902c4p+31i
 //   zAtanh: 0.94 at 0x1.178f5d7e41836p-54-0x1.0000430b49e4ap+0i
 #include "vector_math/complex/complex_kernel.h"
 

@@ -7,7 +7,7 @@
 // reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAsinh: 0.5 at -0x1.2449898acdacp-3
+//   dAsinh: low 1.9 at 0x1.8e77c999cfa18p-1, high 0.5 at -0x1.2449898acdacp-3
 //   sAsinh: low 3.3 at -0x1.f82466p-1, high 0.5 at -0x1.94d366p+0, fastest 2^-11.8 at
 //     -0x1.b5cf42p+0
 

@@ -4,8 +4,8 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dAtan2: low 2.3 at -0x1.2f93015b52598p-1, 0x1.25f14c240685p-1, high 0.69 at
-//     0x1.8b0637501d9f4p-2, 0x1.c8b78c2bff98ep-1, fastest 2^-28.6 at 0x1.ddd5bec80c42bp-320,
-//     0x1.0ff0335af17e5p+358
+//     0x1.8b0637501d9f4p-2, 0x1.c8b78c2bff98ep-1, fastest 2^-28.6 at -0x1.10d65d175ab38p-4,
+//     0x1.bb2e52458d1f4p-2
 //   sAtan2: low 2.9 at 0x1.938b44p-117, 0x1.7c96e6p-116, high 0.77 at 0x1.db9c66p-2,
 //     0x1.39714p-2, fastest 2^-12.1 at 0x1.0d80d2p-4, 0x1.6ab7c2p-3
 #include "vector_math/control/function_record.h"

@@ -12,11 +12,11 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dCbrt: 0.5 at 0x1.3370f6ef882d9p+2
-//   sCbrt: 0.5 at -0x1.ff72bcp+41
+//   sCbrt: low 1.1 at -0x1.79da62p+77, high 0.5 at -0x1.ff72bcp+41
 //   dInvCbrt: 0.5 at 0x1.443506585b178p+750
-//   sInvCbrt: 0.5 at 0x1.27ee58p+14
+//   sInvCbrt: low 1.1 at 0x1.408d6ep-72, high 0.5 at 0x1.27ee58p+14
 //   dPow2o3: 0.51 at -0x1.688635abf7e83p-43
-//   sPow2o3: 0.5 at 0x1.4bf296p+94
+//   sPow2o3: low 1.1 at 0x1.3f2b74p+67, high 0.5 at 0x1.4bf296p+94
 #include <limits>
 
 #include "vector_math/control/function_record.h"
@@ -158,19 +158,21 @@ struct ShortPower : FixedPower<F, float> {
 
 }  // namespace
 
-#define OZR_FIXED_POWER(NAME, F, ...)                                                            \
-  OZR_VECTOR_FUNCTION(d, NAME, (kernel<FixedPower<F, double>>), (kernel<FixedPower<F, double>>), \
-                      (kernel<FixedPower<F, double>>), __VA_ARGS__)
-#define OZR_FIXED_FLOAT_POWER(NAME, F, ...)                                           \
-  OZR_VECTOR_FUNCTION(s, NAME, kernel<ShortPower<F>>, (kernel<FixedPower<F, float>>), \
-                      kernel<ShortPower<F>>, __VA_ARGS__)
-OZR_FIXED_POWER(Cbrt, CubeRoot, 18.95f, 22.91f, 18.95f)
-OZR_FIXED_FLOAT_POWER(Cbrt, CubeRoot, 7.33f, 10.81f, 5.43f)
-OZR_FIXED_POWER(InvCbrt, InverseCubeRoot, 18.64f, 27.21f, 18.64f)
-OZR_FIXED_FLOAT_POWER(InvCbrt, InverseCubeRoot, 9.78f, 14.12f, 6.24f)
-OZR_FIXED_POWER(Pow2o3, Power2o3, 20.6f, 23.3f, 15.2f)
-OZR_FIXED_FLOAT_POWER(Pow2o3, Power2o3, 7.62f, 11.5f, 5.64f)
-#undef OZR_FIXED_POWER
-#undef OZR_FIXED_FLOAT_POWER
+OZR_VECTOR_FUNCTION(d, Cbrt, (kernel<FixedPower<CubeRoot, double>>),
+                    (kernel<FixedPower<CubeRoot, double>>), (kernel<FixedPower<CubeRoot, double>>),
+                    18.95f, 22.91f, 18.95f)
+OZR_VECTOR_FUNCTION(s, Cbrt, kernel<ShortPower<CubeRoot>>, (kernel<FixedPower<CubeRoot, float>>),
+                    kernel<ShortPower<CubeRoot>>, 7.33f, 10.81f, 5.43f)
+OZR_VECTOR_FUNCTION(d, InvCbrt, (kernel<FixedPower<InverseCubeRoot, double>>),
+                    (kernel<FixedPower<InverseCubeRoot, double>>),
+                    (kernel<FixedPower<InverseCubeRoot, double>>), 18.64f, 27.21f, 18.64f)
+OZR_VECTOR_FUNCTION(s, InvCbrt, kernel<ShortPower<InverseCubeRoot>>,
+                    (kernel<FixedPower<InverseCubeRoot, float>>),
+                    kernel<ShortPower<InverseCubeRoot>>, 9.78f, 14.12f, 6.24f)
+OZR_VECTOR_FUNCTION(d, Pow2o3, (kernel<FixedPower<Power2o3, double>>),
+                    (kernel<FixedPower<Power2o3, double>>), (kernel<FixedPower<Power2o3, double>>),
+                    20.6f, 23.3f, 15.2f)
+OZR_VECTOR_FUNCTION(s, Pow2o3, kernel<ShortPower<Power2o3>>, (kernel<FixedPower<Power2o3, float>>),
+                    kernel<ShortPower<Power2o3>>, 7.62f, 11.5f, 5.64f)
 
 }  // namespace ozr

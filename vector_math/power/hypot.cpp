@@ -3,8 +3,8 @@
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dHypot: low 1.1 at 0x1.905696bf241cp+408, 0x1.13122043f0404p+401, high 0.5 at
 //     -0x1.83a100d8fae82p-2, 0x1.32e0ac363176p-4
-//   sHypot: low 0.97 at 0x1.7c9d6cp+3, 0x1.5c1496p-7, high 0.5 at 0x1.09031p+92,
-//     0x1.81e346p+100, fastest 2^-12.0 at 0x1.906554p-44, 0x1.e9ef72p-69
+//   sHypot: low 1 at 0x1.55f99ep+77, 0x1.8122b8p+86, high 0.5 at 0x1.09031p+92,
+//     0x1.81e346p+100, fastest 2^-12.1 at 0x1.190bp+34, 0x1.c6b97cp+52
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

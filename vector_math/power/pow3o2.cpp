@@ -6,7 +6,7 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dPow3o2: 0.5 at 0x1.0c3fc027f9947p-170
-//   sPow3o2: 0.5 at 0x1.258f2p-5
+//   sPow3o2: low 1.2 at 0x1.89a8f6p-10, high 0.5 at 0x1.258f2p-5
 #include <limits>
 
 #include "numeric/two_part.h"

@@ -217,18 +217,17 @@ struct Float : Inverse<Function, float> {
 
 }  // namespace
 
-#define OZR_INVERSE(F, ...) \
-  OZR_VECTOR_FUNCTION(d, F, (kernel<Low<F, 13>>), kernel<High<F>>, (kernel<Low<F, 7>>), __VA_ARGS__)
-#define OZR_FLOAT_INVERSE(F, ...)                                                                \
-  OZR_VECTOR_FUNCTION(s, F, (kernel<Float<F, 6>>), (kernel<Float<F, 9>>), (kernel<Float<F, 3>>), \
-                      __VA_ARGS__)
-OZR_INVERSE(ErfInv, 27.22f, 46.47f, 11.93f)
-OZR_FLOAT_INVERSE(ErfInv, 9.01f, 19.48f, 6.91f)
-OZR_INVERSE(ErfcInv, 27.33f, 42.21f, 14.51f)
-OZR_FLOAT_INVERSE(ErfcInv, 10.21f, 18.98f, 7.94f)
-OZR_INVERSE(CdfNormInv, 28.07f, 42.53f, 14.82f)
-OZR_FLOAT_INVERSE(CdfNormInv, 9.87f, 18.88f, 8.03f)
-#undef OZR_INVERSE
-#undef OZR_FLOAT_INVERSE
+OZR_VECTOR_FUNCTION(d, ErfInv, (kernel<Low<ErfInv, 13>>), kernel<High<ErfInv>>,
+                    (kernel<Low<ErfInv, 7>>), 27.22f, 46.47f, 11.93f)
+OZR_VECTOR_FUNCTION(s, ErfInv, (kernel<Float<ErfInv, 6>>), (kernel<Float<ErfInv, 9>>),
+                    (kernel<Float<ErfInv, 3>>), 9.01f, 19.48f, 6.91f)
+OZR_VECTOR_FUNCTION(d, ErfcInv, (kernel<Low<ErfcInv, 13>>), kernel<High<ErfcInv>>,
+                    (kernel<Low<ErfcInv, 7>>), 27.33f, 42.21f, 14.51f)
+OZR_VECTOR_FUNCTION(s, ErfcInv, (kernel<Float<ErfcInv, 6>>), (kernel<Float<ErfcInv, 9>>),
+                    (kernel<Float<ErfcInv, 3>>), 10.21f, 18.98f, 7.94f)
+OZR_VECTOR_FUNCTION(d, CdfNormInv, (kernel<Low<CdfNormInv, 13>>), kernel<High<CdfNormInv>>,
+                    (kernel<Low<CdfNormInv, 7>>), 28.07f, 42.53f, 14.82f)
+OZR_VECTOR_FUNCTION(s, CdfNormInv, (kernel<Float<CdfNormInv, 6>>), (kernel<Float<CdfNormInv, 9>>),
+                    (kernel<Float<CdfNormInv, 3>>), 9.87f, 18.88f, 8.03f)
 
 }  // namespace ozr

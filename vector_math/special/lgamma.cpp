@@ -9,7 +9,7 @@
 // digits, and elsewhere 80-bit numbers do.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dLGamma: 0.67 at 0x1.01666142a869fp+2
+//   dLGamma: 0.79 at -0x1.0126226035c9ap+2
 //   sLGamma: 0.5 at 0x1.155e6cp+8
 
 #include "vector_math/special/lgamma.h"

@@ -8,7 +8,7 @@
 // Factors and exponent are carried in two parts. Floats are e^(ln Gamma) in doubles.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTGamma: 0.56 at -0x1.48bdff6bcf4b5p+7
+//   dTGamma: 0.56 at 0x1.a7f4f6fdab8bcp+2
 //   sTGamma: 0.5 at -0x1.491c7ap+4
 #include <cmath>
 
