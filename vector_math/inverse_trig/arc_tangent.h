@@ -1,4 +1,9 @@
-// What the arc tangents of one and of two arguments share, with the angle of complex numbers.
+// What the arc tangents of one and of two arguments share, with the angle of complex numbers. For
+// the point (b, a), a the ordinate, that is
+//
+//   arctan(|a|/|b|) where |a| < |b|,   pi/2 + arctan(-|b|/|a|) elsewhere
+//
+// turned into its quadrant.
 #pragma once
 
 #include "numeric/two_part.h"
@@ -76,9 +81,9 @@ inline V wide_reciprocal_estimate(V x) {
 struct FastAngle {
   template <class V>
   static V angle(V a, V b) {
-    const V far = magnitude(a), near = magnitude(b);
-    const MaskOf<V> steep = negated(far < near);
-    const V numerator = select<V>(steep, -near, far), denominator = select(steep, far, near);
+    const V up = magnitude(a), out = magnitude(b);
+    const MaskOf<V> steep = negated(up < out);
+    const V numerator = select<V>(steep, -out, up), denominator = select(steep, up, out);
     const V y = wide_reciprocal_estimate(denominator), e = denominator * y - 1.0;
     const V t = numerator * ((e * e - e) * y + y);
     const V arc = short_arc(t) + select<V>(steep, all_lanes<V>(1.5707963267948966), V{});
@@ -89,9 +94,9 @@ struct FastAngle {
 struct LowAngle {
   template <class V>
   static V angle(V a, V b) {
-    const V far = magnitude(a), near = magnitude(b);
-    const MaskOf<V> steep = negated(far < near);
-    const V t = select<V>(steep, -near, far) / select(steep, far, near);
+    const V up = magnitude(a), out = magnitude(b);
+    const MaskOf<V> steep = negated(up < out);
+    const V t = select<V>(steep, -out, up) / select(steep, up, out);
     const V arc = long_arc(t) + select<V>(steep, all_lanes<V>(1.5707963267948966), V{});
     return into_quadrant(arc, a, b, 3.1415926535897931);
   }

@@ -30,9 +30,9 @@ struct FastFloatAngle {
   static constexpr float lowest = 0x1p-125f;
   template <class V>
   static V angle(V a, V b) {
-    const V far = magnitude(a), near = magnitude(b);
-    const MaskOf<V> steep = near <= far;
-    const V numerator = select<V>(steep, -near, far), denominator = select(steep, far, near);
+    const V up = magnitude(a), out = magnitude(b);
+    const MaskOf<V> steep = out <= up;
+    const V numerator = select<V>(steep, -out, up), denominator = select(steep, up, out);
     const V y = reciprocal_estimate(denominator);
     const V t = numerator * (y * (2.0f - denominator * y));
     const V z = square_for_series(t), w = z * z;
@@ -47,9 +47,9 @@ struct LowFloatAngle {
   static constexpr float lowest = 0x1p-125f;
   template <class V>
   static V angle(V a, V b) {
-    const V far = magnitude(a), near = magnitude(b);
-    const MaskOf<V> steep = negated(far < near);
-    const V t = select<V>(steep, -near, far) / select(steep, far, near);
+    const V up = magnitude(a), out = magnitude(b);
+    const MaskOf<V> steep = negated(up < out);
+    const V t = select<V>(steep, -out, up) / select(steep, up, out);
     const V z = square_for_series(t), w = z * z;
     const V odd = horner(w, -0.0155730704f, -0.0744441226f, -0.141975284f, -0.333330423f);
     const V even = horner(w, 0.00271873176f, 0.0419345051f, 0.10614863f, 0.199919209f, 1.0f);
