@@ -36,6 +36,13 @@ struct Low {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
+    const MaskOf<V> large = x >= 0x1p28;
+    r = every_lane(large) ? x : by_root(x);
+    if (any_lane(large)) r = select(large, short_log(x, 1), r);
+    return outside(x, 1.0, std::numeric_limits<double>::max());
+  }
+  template <class V>
+  static V by_root(V x) {
     const V t = x - 1.0, z = t * t;
     const V even = horner(z, 0.00037745424590963461, 0.0026853705552896561, 0.026516504273394036,
                           1.4142135623730949);
@@ -43,8 +50,7 @@ struct Low {
                          -0.11785113019762709);
     const V near = (even + t * odd) * square_root(t);
     const V far = short_log(x + square_root(x * x - 1.0));
-    r = select<V>(x < 1.13001, near, far);
-    return outside(x, 1.0, 0x1.FFFFFp511);
+    return select<V>(x < 1.13001, near, far);
   }
   static int32_t special(double x, double& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
@@ -59,17 +65,21 @@ struct High {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    // The root s of the rounded x^2 - 1, and its rest (x^2 - 1 - s^2) / 2s.
+    const MaskOf<V> near_one = x <= 1.0625, large = x >= 0x1p28;
+    r = every_lane(large) ? x : by_root(x);
+    if (any_lane(large)) r = select(large, natural_log<V>({x, V{}}, 1), r);
+    if (any_lane(near_one)) r = select(near_one, near(x), r);
+    return outside(x, 1.0, std::numeric_limits<double>::max());
+  }
+  /// The root s of the rounded x^2 - 1, and its rest (x^2 - 1 - s^2) / 2s.
+  template <class V>
+  static V by_root(V x) {
     const V s = square_root(x * x - 1.0);
     const auto [xh, xl] = halve(x);
     const auto [sh, sl] = halve(s);
     const V rest = (((xh * xh - 1.0) - sh * sh) + xl * (x + xh)) - sl * (s + sh);
     const TwoPart<V> sum = ordered_sum(x, s);
-    r = natural_log<V>({sum.high, sum.low + rest * half_inverse(s)});
-    const MaskOf<V> near_one = x <= 1.0625;
-    if (lane_bits(near_one) != 0) [[unlikely]]
-      r = select(near_one, near(x), r);
-    return outside(x, 1.0, 0x1.FFFFFp510);
+    return natural_log<V>({sum.high, sum.low + rest * half_inverse(s)});
   }
   /// By the series, whose root has an exact argument.
   template <class V>

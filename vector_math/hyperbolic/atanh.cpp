@@ -32,16 +32,27 @@ struct Low {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    const V ax = magnitude(x), y = (1.0 + ax) / (1.0 - ax);
-    const V t = x * x, tt = t * t;
+    const V ax = magnitude(x), t = x * x;
+    const MaskOf<V> small = t < 0.25;
+    V value = every_lane(small) ? ax : by_log(ax);
+    if (any_lane(small)) value = select(small, by_series(ax, t), value);
+    r = with_sign_of(x, value);
+    return magnitude_from(x, 1.0);
+  }
+  template <class V>
+  static V by_series(V ax, V t) {
+    const V tt = t * t;
     const V a = horner(tt, 0.2128862170770687, 0.12468706040836422, 0.063139884330258716,
                        0.07697197490506015, 0.11111121527273669, 0.20000000002400825) *
                 tt;
     const V b = horner(tt, -0.11819855517224416, 0.03013092226590423, 0.066107834295022941,
                        0.090906256103052155, 0.14285714062151056, 0.33333333333324355) *
                 t;
-    const V small = (b + a) * ax + ax;
-
+    return (b + a) * ax + ax;
+  }
+  template <class V>
+  static V by_log(V ax) {
+    const V y = (1.0 + ax) / (1.0 - ax);
     const auto [m, k] = decompose(y);
     const V f = m - 1.0, g = f * f;
     const V c = horner(g, 2.7816347028679609e-05, 0.0014889851132156295, 0.010893010612736089,
@@ -53,9 +64,7 @@ struct Low {
                        -0.036812598710985946, -0.049403566590397546, -0.062473746357198857,
                        -0.083332997783152243, -0.12499999916885436, -0.24999999999985861) *
                 g;
-    const V large = (d + c) + k * 0.34657359027997264;
-    r = with_sign_of(x, select<V>(t < 0.25, small, large));
-    return magnitude_from(x, 1.0);
+    return (d + c) + k * 0.34657359027997264;
   }
   static int32_t special(double x, double& r) { return special_atanh(x, r); }
 };
@@ -66,19 +75,26 @@ struct High {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
+    const MaskOf<V> small = ax < 0.125;
+    V value = every_lane(small) ? ax : by_log(ax);
+    if (any_lane(small)) value = select(small, by_series(ax), value);
+    r = with_sign_of(x, value);
+    return outside(ax, std::numeric_limits<double>::min(), 0x1.FFFFFp-1);
+  }
+  template <class V>
+  static V by_log(V ax) {
     const TwoPart<V> over = ordered_sum(all_lanes<V>(1), ax),
                      under = ordered_sum(all_lanes<V>(1), -ax);
     const V inverse = 1.0 / under.high, y = over.high * inverse;
     const TwoPart<V> product = exact_product(y, under.high);
     const V rest = ((over.high - product.high) - product.low) + (over.low - y * under.low);
-    const V large = 0.5 * natural_log<V>({y, rest * inverse});
-
-    const V t = x * x;
-    const V small =
-        ax + ax * (t * horner(t, one_over(17.0), one_over(15.0), one_over(13.0), one_over(11.0),
-                              one_over(9.0), one_over(7.0), one_over(5.0), one_over(3.0)));
-    r = with_sign_of(x, select<V>(ax < 0.125, small, large));
-    return outside(ax, std::numeric_limits<double>::min(), 0x1.FFFFFp-1);
+    return 0.5 * natural_log<V>({y, rest * inverse});
+  }
+  template <class V>
+  static V by_series(V ax) {
+    const V t = ax * ax;
+    return ax + ax * (t * horner(t, one_over(17.0), one_over(15.0), one_over(13.0), one_over(11.0),
+                                 one_over(9.0), one_over(7.0), one_over(5.0), one_over(3.0)));
   }
   static int32_t special(double x, double& r) {
     // Subnormal numbers are their own results, even where the registers flush them.

@@ -127,16 +127,16 @@ template <class V>
 V short_power(V a, V b) {
   const auto [m, k, j] = split(a);
   const auto [r, log] = look_up<V>(log2_fast_1024, j);
-  const V v = m * r - c;
-  const V tail = horner(v, 0.16015106795250555, -0.346573687824889, 9.597935033233511e-08) * v;
-  const V log2_a = (k + log) + (v + tail);
+  // Sums in an order that waits little.
+  const V v = m * r - c, vv = v * v;
+  const V log2_a =
+      (0.16015106795250555 * v - 0.346573687824889) * vv + ((k + log) + 1.000000095979350332 * v);
   // Beyond these bounds every power overflows or vanishes in any case.
   const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
   const auto [steps, n] = round_by_adding(x, 0x1.8p45);
   const V t = x - steps;
-  const V p = horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453) * t;
   const V s = from_bits<V>(look_up<V>(exp2_fraction_128, n & 127) | power_of_two_bits<V>(n >> 7));
-  return s + s * p;
+  return s + (s * t) * horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453);
 }
 inline float any_size_power(float a, float b) {
   return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
