@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cfenv>
+
 #include "support/vector_function.h"
 
 using namespace test;
@@ -318,6 +320,40 @@ TEST(Power, SpecialComplexRoots) {
       {{0x1p-148f, 0}, {}, {0x1p-74f, 0}, 0},
   };
   check_special_values("cSqrt", common_form(_efncSqrt), {3, 4}, {}, floats);
+}
+
+/// Neither the precision of the x87 unit nor the rounding changes a digit.
+TEST(Power, CallersPrecisionAndRoundingDoNotMatter) {
+  struct Results {
+    double cube, subnormal_power, three_halves;
+    float hypotenuse;
+    bool operator==(const Results&) const = default;
+  };
+  const auto results = [] {
+    const double base = -1.1, cube = 3, tenth = 0.1, large = 308.3, least = 3e-206;
+    const float x = 0x1.669318p-118f, y = 0x1.04bed8p-126f;
+    Results r;
+    _efndPow(1, &base, &cube, &r.cube);
+    _efndPow(1, &tenth, &large, &r.subnormal_power);
+    _efndPow3o2(1, &least, &r.three_halves);
+    _efnsHypot(1, &x, &y, &r.hypotenuse);
+    return r;
+  };
+  const Results usual = results();
+  EXPECT_EQ(usual.cube, -1.3310000000000004);
+  uint16_t word;
+  asm volatile("fnstcw %0" : "=m"(word));
+  const uint16_t single_precision = 0x7F;
+  asm volatile("fldcw %0" : : "m"(single_precision));
+  const Results single = results();
+  asm volatile("fldcw %0" : : "m"(word));
+  EXPECT_TRUE(single == usual);
+  for (const int direction : {FE_UPWARD, FE_TOWARDZERO}) {
+    std::fesetround(direction);
+    const Results directed = results();
+    std::fesetround(FE_TONEAREST);
+    EXPECT_TRUE(directed == usual) << direction;
+  }
 }
 
 /// Normal arguments with normal results lose nothing where subnormal numbers count as zeros.

@@ -115,6 +115,7 @@ struct Double {
 
   template <class V>
   static MaskOf<V> beyond_table(V x, V& r) {
+    if (every_lane(x >= 1024.0)) return r = value_of(by_stirling(x)), x >= 0x1p1000;
     const V a = magnitude(x), one = all_lanes<V>(1);
     const MaskOf<V> negative = x < 0.0, small = a < 0.125, far = a >= 1024.0;
     MaskOf<V> other = outside(a, 0x1p-900, 0x1p1000);
