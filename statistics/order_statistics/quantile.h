@@ -1,9 +1,9 @@
 // The quantile of order q lies at h = q (n - 1) among the sorted observations s, between its
 // neighbours: (1 - f) s[r] + f s[r + 1] with r the integer and f the fraction of h.
 //
-// Nothing is sorted for it: only what stands at these ranks is put there. Of many numbers, a sorted
-// sample tells two between which the ranks lie most likely, and only what lies between them is
-// looked at further.
+// Nothing is sorted for it: only what stands at these ranks is put there. Of many numbers, a sample
+// tells two between which the ranks lie most likely, and only what lies between them is looked at
+// further.
 #pragma once
 
 #include <algorithm>
@@ -60,9 +60,10 @@ struct Neighbours {
   int64_t count, below;
 };
 
-/// Copies to `room`, in their order, the numbers between two of a sorted sample, which enclose the
-/// ranks r and r + 1 most likely. None where they don't fit, miss the ranks, or where there are
-/// NaNs. The numbers may stand in the room already.
+/// Copies to `room`, in their order, the numbers between two of a sample that most likely enclose
+/// the ranks r and r + 1: each is 2.5 standard deviations off. None where they don't fit, miss the
+/// ranks, as about one time in a hundred, or where there are NaNs. The numbers may stand in the
+/// room.
 template <class T>
 Neighbours enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size) {
   constexpr int64_t most = 2048;
@@ -71,11 +72,13 @@ Neighbours enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size)
   const double root = __builtin_sqrt(static_cast<double>(n));
   const int64_t size = std::min(static_cast<int64_t>(2 * root), most);
   for (int64_t i = 0; i < size; ++i) sample[i] = x[i * (n / size)];
-  quick_sort(Contiguous<T>{sample}, size);
   const double place = static_cast<double>(r) * size / n;
   const double slack = 1.25 * __builtin_sqrt(static_cast<double>(size)) + 2;
-  const T low = place < slack ? -infinity : sample[static_cast<int64_t>(place - slack)];
-  const T high = place + slack < size ? sample[static_cast<int64_t>(place + slack)] : infinity;
+  const int64_t bounds[] = {static_cast<int64_t>(std::max(place - slack, 0.0)),
+                            std::min(static_cast<int64_t>(place + slack), size - 1)};
+  select_ranks(Contiguous<T>{sample}, size, bounds, 2);
+  const T low = place < slack ? -infinity : sample[bounds[0]];
+  const T high = place + slack < size ? sample[bounds[1]] : infinity;
 
   // No jump depends on where a number lies: each is written, and stays if it lies between.
   using V = PackOf<T>;
