@@ -19,13 +19,6 @@ inline MaskOf<V> outside_float_angle_range(V a, V b) {
   return any_magnitude_outside(Level::lowest, 0x1.FFFFFEp122f, a, b);
 }
 
-/// t^2, or 2^-50 where it is smaller: that leaves the series as they are, and their powers normal
-/// numbers.
-template <class V>
-inline V square_for_series(V t) {
-  return larger(t * t, all_lanes<V>(0x1p-50f));
-}
-
 struct FastFloatAngle {
   static constexpr float lowest = 0x1p-125f;
   template <class V>
@@ -35,7 +28,7 @@ struct FastFloatAngle {
     const V numerator = select<V>(steep, -out, up), denominator = select(steep, up, out);
     const V y = reciprocal_estimate(denominator);
     const V t = numerator * (y * (2.0f - denominator * y));
-    const V z = square_for_series(t), w = z * z;
+    const V z = square_beside_1(t), w = z * z;
     const V arc =
         ((-0.043525815f * w + -0.325505346f) * z + (0.154571936f * w + 0.999775231f)) * t +
         select<V>(steep, all_lanes<V>(1.57079637f), V{});
@@ -50,7 +43,7 @@ struct LowFloatAngle {
     const V up = magnitude(a), out = magnitude(b);
     const MaskOf<V> steep = negated(up < out);
     const V t = select<V>(steep, -out, up) / select(steep, up, out);
-    const V z = square_for_series(t), w = z * z;
+    const V z = square_beside_1(t), w = z * z;
     const V odd = horner(w, -0.0155730704f, -0.0744441226f, -0.141975284f, -0.333330423f);
     const V even = horner(w, 0.00271873176f, 0.0419345051f, 0.10614863f, 0.199919209f, 1.0f);
     const V arc = (odd * z + even) * t + select<V>(steep, all_lanes<V>(1.57079637f), V{});
@@ -88,7 +81,7 @@ struct HighFloatAngle {
         },
         numerator, denominator, estimate);
 
-    const V z = square_for_series(t), w = z * z;
+    const V z = square_beside_1(t), w = z * z;
     const V series = (0.0849974826f * w + 0.199868128f) * z + (-0.139947146f * w + -0.333331466f);
     const MaskOf<V> left = b < V{};
     const V arc_low = choose(0, 5.0121578e-09f, 1.56958208e-07f, -4.06351319e-07f, 3.13916416e-07f);
