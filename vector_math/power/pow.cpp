@@ -16,6 +16,7 @@
 //     0x1.fb70dda542738p-1, 0x1.0ae42c44d2c2cp+16
 //   sPow: 0.5 at 0x1.246d46p-21, -0x1.d58b48p+0, fastest 2^-12.6 at 0x1.60185ap-2,
 //     0x1.c3e2e8p+4
+#include <array>
 #include <cstring>
 #include <limits>
 
@@ -122,6 +123,13 @@ V any_size_power(V a, V b) {
   return r;
 }
 
+/// The encodings of 2^(j/128) less j 2^45: with n 2^45 they give that of 2^(n/128).
+constexpr auto exp2_less_steps = [] {
+  std::array<uint64_t, 128> rows{};
+  for (uint64_t j = 0; j < 128; ++j) rows[j] = (exp2_fraction_128[j] | bits(1.0)) - (j << 45);
+  return rows;
+}();
+
 /// The same for floats, all of which are normal numbers among the doubles, with one part.
 template <class V>
 V short_power(V a, V b) {
@@ -135,7 +143,7 @@ V short_power(V a, V b) {
   const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
   const auto [steps, n] = round_by_adding(x, 0x1.8p45);
   const V t = x - steps;
-  const V s = from_bits<V>(look_up<V>(exp2_fraction_128, n & 127) | power_of_two_bits<V>(n >> 7));
+  const V s = from_bits<V>(look_up<V>(exp2_less_steps.data(), n & 127) + (n << 45));
   return s + (s * t) * horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453);
 }
 inline float any_size_power(float a, float b) {
@@ -152,7 +160,8 @@ MaskOf<V> no_power_of_negative(V a, V b) {
   const V size = magnitude(b);
   // Subnormal numbers may be read as zeros.
   const MaskOf<V> broken = negated(is_whole(size)) | ((size < Real(1)) & (bits(size) != 0));
-  return (a < Real(0)) & (broken | (size >= all_whole<Real>));
+  const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
+  return negative & (broken | (size >= all_whole<Real>));
 }
 
 /// Flips r where a is negative and b odd.
@@ -201,11 +210,16 @@ struct Power {
     const V size = magnitude(a);
     const MaskOf<V> beyond = Level::power(size, b, r), other = no_ordinary_base(a) | beyond;
     if (!any_lane(other)) return other;
-    const MaskOf<V> special = (a == Real(0)) | magnitude_from(a, infinity<Real>) |
-                              magnitude_from(b, infinity<Real>) | no_power_of_negative(a, b);
+    const MaskOf<V> zero = a == Real(0), endless = size == infinity<Real>, grows = b > Real(0);
+    const MaskOf<V> special = unordered(a, a) | magnitude_from(b, infinity<Real>) |
+                              (zero & negated(grows)) | (endless & (b == Real(0))) |
+                              no_power_of_negative(a, b);
     // The fastest levels leave negative numbers to the accurate formula, too.
-    const MaskOf<V> left = negated(special) & (Level::for_all_signs ? beyond : other);
+    const MaskOf<V> left =
+        negated(special | zero | endless) & (Level::for_all_signs ? beyond : other);
     if (any_lane(left)) r = select(left, any_size_power(size, b), r);
+    r = zero_where<V>(zero | endless, r);
+    r = select<V>(endless & grows, all_lanes<V>(infinity<Real>), r);
     return r = with_sign_of_power(a, b, r), special;
   }
   static int32_t special(Real a, Real b, Real& r) {
