@@ -385,54 +385,38 @@ inline MaskOf<V> subnormal_floats(V x) {
 
 enum class Zeros { outside, inside };
 
-/// Whether any of two or four magnitudes lies outside. Zeros of doubles may count as inside.
+/// Whether any of two or four magnitudes lies outside. Zeros may count as inside.
 template <Zeros zeros = Zeros::outside, class V, class... Packs>
 inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x, V y,
                                        Packs... more) {
+  // One comparison of shifted numbers for both ends.
   const auto first = static_cast<uint32_t>(top_of(lowest)),
              last = static_cast<uint32_t>(top_of(highest));
-  const auto above = [](auto tops, uint32_t limit) {
+  const auto outside = [=](auto tops) {
+    constexpr uint32_t smallest = 0x80000000;
+    const auto shifted = (tops & 0x7FFFFFFF) + (smallest - first);
+    const auto limit = static_cast<int32_t>(smallest + (last - first));
     if constexpr (lanes_of<V> == 1)
-      return static_cast<int32_t>(tops) > static_cast<int32_t>(limit);
+      return static_cast<int32_t>(shifted) > limit;
     else
-      return std::bit_cast<MaskOf<Float4>>(tops) > static_cast<int32_t>(limit);
-  };
-  // Takes a function that gives the upper or the lower halves.
-  const auto outside = [=](auto halves) {
-    constexpr uint32_t smallest = 0x80000000;  // as a signed number
-    const auto magnitude = halves(true) & 0x7FFFFFFF;
-    if constexpr (zeros == Zeros::inside) {
-      // Taken from the smallest number the least magnitude gives the largest, but 0 itself. A lower
-      // half that is not 0 counts 1, or the smallest subnormal numbers would pass as 0.
-      const auto no_lower = halves(false) == 0;
-      const auto less_1 = smallest - 1 - magnitude;
-      if constexpr (lanes_of<V> == 1)
-        return above(magnitude, last) | above(less_1 + no_lower, smallest - first);
-      else
-        return above(magnitude, last) |
-               above(less_1 - std::bit_cast<BitsOf<Float4>>(no_lower), smallest - first);
-    } else {
-      // One comparison of shifted numbers for both ends.
-      return above(magnitude + (smallest - first), smallest + (last - first));
-    }
+      return std::bit_cast<MaskOf<Float4>>(shifted) > limit;
   };
   const auto either_outside = [=](V a, V b) {
+    constexpr bool spares_zeros = zeros == Zeros::inside;
     if constexpr (lanes_of<V> == 1) {
-      const auto half_of = [](V v) {
-        return [=](bool upper) {
-          return static_cast<uint32_t>(upper ? static_cast<uint32_t>(top_of(v)) : bits(v));
-        };
-      };
-      return outside(half_of(a)) | outside(half_of(b));
+      return (outside(static_cast<uint32_t>(top_of(a))) & !(spares_zeros && a == 0)) |
+             (outside(static_cast<uint32_t>(top_of(b))) & !(spares_zeros && b == 0));
     } else if constexpr (lanes_of<V> == 4) {
-      return outside([=](bool) { return bits(a); }) | outside([=](bool) { return bits(b); });
+      static_assert(!spares_zeros);
+      return outside(bits(a)) | outside(bits(b));
     } else {
-      // The halves of both packs fill one register.
-      return outside([=](bool upper) {
-        const auto first = std::bit_cast<__m128>(a), second = std::bit_cast<__m128>(b);
-        return bits(Float4(upper ? _mm_shuffle_ps(first, second, 0xDD)
-                                 : _mm_shuffle_ps(first, second, 0x88)));
-      });
+      // The upper halves of both packs fill one register.
+      const auto tops = [](auto first, auto second) {
+        return Float4(_mm_shuffle_ps(__m128(first), __m128(second), 0xDD));
+      };
+      const auto mask = outside(bits(tops(a, b)));
+      if constexpr (spares_zeros) return mask & ~MaskOf<Float4>(tops(a == V{}, b == V{}));
+      return mask;
     }
   };
   auto mask = either_outside(x, y);
