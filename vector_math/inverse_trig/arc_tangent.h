@@ -12,10 +12,18 @@ namespace ozr {
 
 // ---- arctan t = t A(t^2) on [-1, 1] ----
 
+/// t^2, but not so small that its powers would be subnormal numbers, which take long: the series
+/// are the same below.
+template <class V>
+inline V square_for_series(V t) {
+  constexpr RealOf<V> least = std::is_same_v<RealOf<V>, double> ? 0x1p-200 : 0x1p-50;
+  return larger(t * t, all_lanes<V>(least));
+}
+
 /// To a relative error of 2.4e-9, at every magnitude: the constant term is not 1.
 template <class V>
 inline V short_arc(V t) {
-  const V z = t * t, w = z * z;
+  const V z = square_for_series(t), w = z * z;
   const V odd = horner(w, -0.001744677935340833, -0.030735388968257352, -0.083737221671148637,
                        -0.14261727144416822, -0.33333283021381682);
   const V even = horner(w, 0.010687668252723471, 0.05748661919552888, 0.10940879001422719,
@@ -26,7 +34,7 @@ inline V short_arc(V t) {
 /// With t added last, which keeps the errors of the sums small.
 template <class V>
 inline V long_arc(V t) {
-  const V z = t * t, w = z * z, u = w * w;
+  const V z = square_for_series(t), w = z * z, u = w * w;
   const V q3 = horner(u, -2.0018621834823021e-05, -0.0091303317329101911, -0.040890779973668384,
                       -0.06665825857290697, -0.14285714269196445);
   const V q2 = horner(u, 0.00022068738617221664, 0.016904062013301985, 0.046722881066856257,
@@ -125,7 +133,7 @@ struct HighAngle {
     const TwoPart<V> product = exact_product(t, d.high);
     const V t_low = (((n - product.high) - product.low) - t * d.low) * inverse;
 
-    const V z = t * t, w = z * z;
+    const V z = square_for_series(t), w = z * z;
     const V odd = horner(w, 0.013620346040990536, 0.044291178811409156, 0.058738289164359213,
                          0.07692257854969578, 0.11111111053617004, 0.19999999999992654);
     const V even = horner(w, -0.031836245158999729, -0.051990191991189393, -0.066658806620043712,
