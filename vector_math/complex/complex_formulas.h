@@ -59,7 +59,8 @@ inline WidePair<double> turned(double size, double y) {
 
 // Each formula is a record with the reach of its two parts. A NaN leaves an element over. Those
 // with an angle have a second one, `far`, for doubles so far out that e^x times any nonzero sine or
-// cosine of a double overflows, and e^-x times any of them vanishes.
+// cosine of a double overflows, and e^-x times any of them vanishes. The odd functions are z itself
+// next to 0.
 namespace formulas {
 
 /// e^x cos y + i e^x sin y
@@ -93,6 +94,7 @@ struct Cosh {
 
 /// sinh x cos y + i cosh x sin y
 struct Sinh {
+  static constexpr bool is_odd = true;
   static constexpr Reach reach[2] = {Reach::hyperbolic, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
@@ -108,6 +110,7 @@ struct Sinh {
 
 /// (sinh x cosh x + i sin y cos y) / (sinh^2 x + cos^2 y)
 struct Tanh {
+  static constexpr bool is_odd = true;
   static constexpr Reach reach[2] = {Reach::hyperbolic_square, Reach::angle};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
@@ -146,6 +149,7 @@ struct Acosh {
 };
 
 struct Asinh {
+  static constexpr bool is_odd = true;
   static constexpr Reach reach[2] = {Reach::square, Reach::square};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
@@ -160,6 +164,7 @@ struct Asinh {
 ///
 ///   re = ln(1 + 4a / ((1 - a)^2 + b^2)) / 4,  im = angle of ((1 - a) (1 + a) - b^2, 2b) / 2
 struct Atanh {
+  static constexpr bool is_odd = true;
   static constexpr Reach reach[2] = {Reach::square, Reach::square};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
@@ -190,6 +195,7 @@ using Log10 = Logarithm<true>;
 /// f(iz) / i for an odd function f, f(iz) for an even one.
 template <class Formula, bool odd>
 struct Rotated {
+  static constexpr bool is_odd = odd;
   static constexpr Reach reach[2] = {Formula::reach[1], Formula::reach[0]};
   template <class Numbers, class V = typename Numbers::Value>
   static WidePair<V> of(V x, V y) {
@@ -211,6 +217,12 @@ using Asin = Rotated<Asinh, true>;
 using Atan = Rotated<Atanh, true>;
 
 }  // namespace formulas
+
+template <class Formula>
+inline constexpr bool is_z_near_0 = [] {
+  if constexpr (requires { Formula::is_odd; }) return Formula::is_odd;
+  return false;
+}();
 
 /// The part of the argument that makes the size of the result, where that is an exponential.
 template <class Formula, class V>

@@ -115,7 +115,8 @@ struct DoubleLevel {
   static int32_t special(double x, double y, double& re, double& im) {
     if (all_finite(x, y) && take_far<Formula>(x, y, re, im))
       return overflow_status<report>(re, im, x, y);
-    const Complex r = function({x, y});
+    const bool is_z = is_z_near_0<Formula> && magnitude(x) < 0x1p-30 && magnitude(y) < 0x1p-30;
+    const Complex r = is_z ? Complex{x, y} : function({x, y});
     re = r.re, im = r.im;
     signal_underflow(re, im);
     return overflow_status<report>(re, im, x, y);
