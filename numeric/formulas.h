@@ -99,7 +99,7 @@ inline constexpr Real all_whole = std::is_same_v<Real, double> ? 0x1p52 : 0x1p23
 /// Whether a number that is not negative is an integer.
 template <class V>
 inline MaskOf<V> is_whole(V a) {
-  return (a >= all_whole<RealOf<V>>) | (round_by_adding(a, all_whole<RealOf<V>>).value == a);
+  return either(a >= all_whole<RealOf<V>>, round_by_adding(a, all_whole<RealOf<V>>).value == a);
 }
 
 template <class V>

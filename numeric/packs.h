@@ -235,14 +235,25 @@ inline bool every_lane(bool mask) { return mask; }
 inline bool every_lane(MaskOf<Double2> mask) { return lane_bits(mask) == 0b11; }
 inline bool every_lane(MaskOf<Float4> mask) { return lane_bits(mask) == 0b1111; }
 
-/// a | b for comparisons. With the sign itself the compiler sometimes takes masks of doubles apart,
-/// lane by lane.
+/// a | b and a & b for comparisons. With the signs themselves the compiler sometimes takes masks of
+/// doubles apart, lane by lane.
 inline bool either(bool a, bool b) { return a | b; }
 inline MaskOf<Double2> either(MaskOf<Double2> a, MaskOf<Double2> b) {
   return std::bit_cast<MaskOf<Double2>>(
       _mm_or_pd(std::bit_cast<__m128d>(a), std::bit_cast<__m128d>(b)));
 }
 inline MaskOf<Float4> either(MaskOf<Float4> a, MaskOf<Float4> b) { return a | b; }
+
+template <class Mask, class... More>
+inline Mask either(Mask a, Mask b, Mask c, More... more) {
+  return either(either(a, b), c, more...);
+}
+inline bool both(bool a, bool b) { return a & b; }
+inline MaskOf<Double2> both(MaskOf<Double2> a, MaskOf<Double2> b) {
+  return std::bit_cast<MaskOf<Double2>>(
+      _mm_and_pd(std::bit_cast<__m128d>(a), std::bit_cast<__m128d>(b)));
+}
+inline MaskOf<Float4> both(MaskOf<Float4> a, MaskOf<Float4> b) { return a & b; }
 
 /// Whether one of two is a NaN.
 inline bool unordered(double a, double b) { return __builtin_isunordered(a, b); }

@@ -159,9 +159,9 @@ MaskOf<V> no_power_of_negative(V a, V b) {
   using Real = RealOf<V>;
   const V size = magnitude(b);
   // Subnormal numbers may be read as zeros.
-  const MaskOf<V> broken = negated(is_whole(size)) | ((size < Real(1)) & (bits(size) != 0));
+  const MaskOf<V> broken = either(negated(is_whole(size)), both(size < Real(1), bits(size) != 0));
   const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
-  return negative & (broken | (size >= all_whole<Real>));
+  return both(negative, either(broken, size >= all_whole<Real>));
 }
 
 /// Flips r where a is negative and b odd.
@@ -210,16 +210,18 @@ struct Power {
     const V size = magnitude(a);
     const MaskOf<V> beyond = Level::power(size, b, r), other = no_ordinary_base(a) | beyond;
     if (!any_lane(other)) return other;
-    const MaskOf<V> zero = a == Real(0), endless = size == infinity<Real>, grows = b > Real(0);
-    const MaskOf<V> special = unordered(a, a) | magnitude_from(b, infinity<Real>) |
-                              (zero & negated(grows)) | (endless & (b == Real(0))) |
-                              no_power_of_negative(a, b);
+    const MaskOf<V> zero = a == Real(0), endless = size == infinity<Real>;
+    const MaskOf<V> special =
+        either(unordered(a, b), magnitude_from(b, infinity<Real>), both(zero, b <= Real(0)),
+               both(endless, b == Real(0)), no_power_of_negative(a, b));
     // The fastest levels leave negative numbers to the accurate formula, too.
     const MaskOf<V> left =
-        negated(special | zero | endless) & (Level::for_all_signs ? beyond : other);
+        both(negated(either(special, zero, endless)), Level::for_all_signs ? beyond : other);
     if (any_lane(left)) r = select(left, any_size_power(size, b), r);
-    r = zero_where<V>(zero | endless, r);
-    r = select<V>(endless & grows, all_lanes<V>(infinity<Real>), r);
+    if (any_lane(either(zero, endless))) {
+      r = zero_where<V>(either(zero, endless), r);
+      r = select<V>(both(endless, b > Real(0)), all_lanes<V>(infinity<Real>), r);
+    }
     return r = with_sign_of_power(a, b, r), special;
   }
   static int32_t special(Real a, Real b, Real& r) {
