@@ -214,20 +214,25 @@ TYPED_TEST(BasicEstimates, KeepTheirDigitsFarFromZero) {
   expect_results(fast, exact, tolerance, RSG_SS_COV | RSG_SS_COR);
 }
 
-/// Neither without weight nor with very little does an outlier cost the others their digits, also
-/// where it comes first.
+/// Neither without weight nor with very little do outliers cost the others their digits, also where
+/// they come first and fill whole blocks.
 TYPED_TEST(BasicEstimates, CovarianceBearsOutliersOfLittleWeight) {
   using T = TypeParam;
-  constexpr int64_t p = 3, n = 3000;
-  for (const T weight : {T{0}, T{1e-20f}}) {
-    std::vector<T> x = normal_numbers<T>(p * n, 1), weights(n, 1);
-    for (const int64_t i : {0, 1, 700}) x[i * p] = x[i * p + 1] = 1e8, weights[i] = weight;
-    Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
-    const Exact exact(data);
-    for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
-      Results<T> results(data.task, p);
-      EXPECT_EQ(Statistics<T>::basic(&data.task, all_matrices, method, &test::eight_threads), 0);
-      expect_results(results, exact, 200 * this->epsilon, all_matrices);
+  constexpr int64_t p = 3;
+  for (const int64_t outliers : {2, 12000}) {
+    const int64_t n = outliers + 3000;
+    for (const T weight : {T{0}, T{1e-20f}}) {
+      std::vector<T> x = normal_numbers<T>(p * n, 1), weights(n, 1);
+      for (int64_t i = 0; i < outliers; ++i) x[i * p] = x[i * p + 1] = 1e8, weights[i] = weight;
+      Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
+      const Exact exact(data);
+      for (const auto& threader : {test::serial_threader, test::eight_threads}) {
+        for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
+          Results<T> results(data.task, p);
+          EXPECT_EQ(Statistics<T>::basic(&data.task, all_matrices, method, &threader), 0);
+          expect_results(results, exact, 200 * this->epsilon, all_matrices);
+        }
+      }
     }
   }
 }
