@@ -40,17 +40,21 @@ struct PackTraits<Twin<Pack>> {
   static constexpr int lanes = 2 * lanes_of<Pack>;
 };
 
-/// Calls step(V(), v) for V of the widest kind, twins, packs and numbers, that cover the variables
+/// Calls step(V(), v) for V from the widest kind down to single numbers, which cover the variables
 /// v from 0 to p - 1.
 template <class Widest, class Step>
 static inline void for_variables(int64_t p, Step step) {
   using T = RealOf<Widest>;
-  using One = Twin<PackOf<T>>;
+  using Pack = PackOf<T>;
   int64_t v = 0;
-  for (; v + lanes_of<Widest> <= p; v += lanes_of<Widest>) step(Widest(), v);
-  if (lanes_of<One> < lanes_of<Widest> && v + lanes_of<One> <= p)
-    step(One(), v), v += lanes_of<One>;
-  for_elements<T>(p - v, [&]<class V>(V, int64_t i) { step(V(), v + i); });
+  const auto cover = [&]<class V>(V) {
+    for (; v + lanes_of<V> <= p; v += lanes_of<V>) step(V(), v);
+  };
+  cover(Widest());
+  if constexpr (lanes_of < Widest >> 2 * lanes_of<Pack>) cover(Twin<Pack>());
+  cover(Pack());
+  if constexpr (lanes_of < Pack >> 2) cover(Twin<T>());
+  cover(T());
 }
 
 /// The values of a few variables, observation by observation, as the kernels read them.
@@ -81,6 +85,14 @@ static ValueRows<T> take_rows(const Observations<T>& data, int64_t variable, int
     return {x, data.observation_stride};
   using Pack = PackOf<T>;
   constexpr int side = lanes_of<Pack>;
+  if constexpr (lanes < side) {
+    const T* const next = data.at(variable + 1, first);
+    for (int64_t i = 0; i < count; ++i) {
+      room[2 * i] = x[i * data.observation_stride];
+      room[2 * i + 1] = next[i * data.observation_stride];
+    }
+    return {room, lanes};
+  }
   for (int lane = 0; lane < lanes; lane += side) {
     const T* from[side];
 #pragma GCC unroll 4
@@ -285,18 +297,20 @@ struct Kernel {
   static void take_weights(const Observations<T>& data, int64_t first, int64_t count,
                            Moments<T>& moments, Coefficients<T>& c) {
     T before[one_pass ? c.most : 1];
+    T W = moments.weight, W2 = moments.squared_weight;
     if constexpr (weighted) {
       c.w = data.weights + first;
       for (int64_t i = 0; i < count; ++i) {
-        if (one_pass) before[i] = moments.weight, c.own_weights[i] = c.w[i];
-        moments.weight = moments.weight + c.w[i];
-        moments.squared_weight = moments.squared_weight + c.w[i] * c.w[i];
+        const T w = c.w[i];
+        if (one_pass) before[i] = W, c.own_weights[i] = w;
+        W = W + w, W2 = W2 + w * w;
       }
     } else {
       for (int64_t i = 0; one_pass && i < count; ++i)
-        before[i] = moments.weight + static_cast<T>(i), c.own_weights[i] = 1;
-      moments.weight += static_cast<T>(count), moments.squared_weight += static_cast<T>(count);
+        before[i] = W + static_cast<T>(i), c.own_weights[i] = 1;
+      W += static_cast<T>(count), W2 += static_cast<T>(count);
     }
+    moments.weight = W, moments.squared_weight = W2;
     if constexpr (one_pass) {
       constexpr bool fourth_order = keeps(kept, central_4);
       for_elements<T>(
