@@ -338,14 +338,11 @@ struct Kernel {
     // Memory is read in its own order. Long rows are read one by one, unless there are many
     // moments, which would be read and written for longer than the values: then a page of rows at a
     // time.
-    const int64_t row_bytes = std::max<int64_t>(p, 1) * static_cast<int64_t>(sizeof(T));
+    const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
     const bool long_rows = data.by_observation() && row_bytes > 128;
     const bool by_row = long_rows && !keeps(kept, raw_4) && data.chosen == nullptr;
-    const int64_t page = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
-    const int64_t most = cross                  ? moment_tile
-                         : long_rows && !by_row ? page
-                         : one_pass             ? Coefficients<T>::most
-                                                : end;
+    int64_t most = cross ? moment_tile : one_pass ? Coefficients<T>::most : end;
+    if (long_rows && !by_row) most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
     Coefficients<T> coefficients;
     for (int64_t count; first < end; first += count) {
       count = std::min(most, end - first);
