@@ -129,7 +129,8 @@ template <class T>
 void take_quantiles(const QuantileOrders<T>& orders, int64_t n, const T* x, T* work, T* quantiles) {
   // For more orders than this, everything is looked at together.
   constexpr int64_t few = 8, many_numbers = 500;
-  const int64_t room_size = n / 4 + 512;
+  // Some standard deviations more than the numbers that lie near a rank.
+  const auto room_size = n / 8 + static_cast<int64_t>(20 * __builtin_sqrt(static_cast<double>(n)));
   int64_t done = 0;
   if (Scratch<T> room; n >= many_numbers && orders.count <= few && room.allocate(room_size))
     while (done < orders.count &&
