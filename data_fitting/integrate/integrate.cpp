@@ -1,5 +1,6 @@
 // Integrals of a task's splines between any limits.
 #include "data_fitting/integrate/integration.h"
+#include "data_fitting/search/one_site.h"
 
 namespace ozr {
 namespace {
@@ -29,6 +30,27 @@ int32_t integrate_blocks(const Integration<T>& in, int64_t first, int64_t end, T
   return status;
 }
 
+/// One pair of limits, where nothing but the partition and up to three powers is to be looked at:
+/// without a record of the call. False when there is more.
+template <class T>
+bool integrate_plain_pair(const DFTask1D& task, DFSplineKind kind, T from, T to, T* r) {
+  const bool plain = kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
+                     kind == DFSplineKind::cubic;
+  if (!plain || task.xhint == DF_QUASI_UNIFORM || missing_coefficients(task) < 0) return false;
+  const TaskView<T> view(task);
+  const bool down = !(to >= from);
+  const T a = down ? to : from, b = down ? from : to;
+  const int64_t pa = piece_of_site(view, a), pb = piece_of_site(view, b);
+  with_polynomials<false>(view, kind, [&](auto pieces) {
+    for (int64_t f = 0; f < task.ny; ++f) {
+      pieces.choose(f);
+      const T value = add_integral<plain_run>(pieces, T(0), a, pa, b, pb);
+      r[f] = down ? 0 - value : value;
+    }
+  });
+  return true;
+}
+
 template <class T>
 int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint, const T* rlim,
                   int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r, int64_t rhint,
@@ -39,6 +61,10 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
   if (kind == DFSplineKind::none || kind == DFSplineKind::look_up ||
       (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
+  if (n == 1 && is_layout(rhint) && ((llimhint | rlimhint) & DF_UNIFORM_SITES) == 0 &&
+      ldatahint == nullptr && rdatahint == nullptr && !user.any() && search_cb == nullptr &&
+      integrate_plain_pair(*task, kind, *llim, *rlim, r))
+    return DF_OK;
   const TaskView<T> view(*task);
   const auto lsearch = evaluation_search(view, llimhint, ldatahint, search_cb, search_params);
   const auto rsearch = evaluation_search(view, rlimhint, rdatahint, search_cb, search_params);

@@ -1,6 +1,6 @@
 // Values and derivatives of a task's splines at any sites.
 #include "data_fitting/interpolate/blocks.h"
-#include "data_fitting/search/search_methods.h"
+#include "data_fitting/search/one_site.h"
 
 namespace ozr {
 namespace {
@@ -45,50 +45,17 @@ int32_t interpolate_site(const Interpolation<T>& in) {
   return DF_OK;
 }
 
-/// Where a site lies in a partition: its piece, and how far it is from the breakpoint at the left.
-template <class T>
-struct PlaceOfSite {
-  int64_t piece;
-  T distance;
-};
-
-template <class T>
-PlaceOfSite<T> place_between_ends(const T* x, int64_t nx, T s) {
-  const T step = (x[1] - x[0]) / static_cast<T>(nx - 1);
-  const int64_t piece = s >= x[1] ? nx - 2 : index_within((s - x[0]) * (1 / step), nx - 2);
-  return {piece, s - (static_cast<T>(piece) * step + x[0])};
-}
-
-/// In a listed partition. With jumps,
-/// since the next call is often for a site nearby. Far sites begin with their bin.
-template <class T>
-PlaceOfSite<T> place_among_listed(const DFTask1D& task, T s) {
-  const auto* const x = static_cast<const T*>(task.x);
-  const T *first = x + 1, *end = x + task.nx - 1;
-  if (task.nx > 256) {
-    const T inverse_width =
-        sizeof(T) == sizeof(double) ? task.inv_bin_width.d : task.inv_bin_width.s;
-    const DFBin bin =
-        task.bins->bin[index_within((s - x[0]) * inverse_width, bin_count(task.nx) - 1)];
-    const auto lower = static_cast<int64_t>(std::min<uint64_t>(bin.lower, task.nx - 2));
-    const auto upper = static_cast<int64_t>(std::min<uint64_t>(bin.upper, task.nx - 1));
-    if (lower < upper && x[lower] <= s && s < x[upper]) first = x + lower + 1, end = x + upper;
-  }
-  const int64_t piece = std::upper_bound(first, end, s) - x - 1;
-  return {piece, s - x[piece]};
-}
-
-/// One site, where nothing but a listed partition and up to three powers is to be looked at:
-/// without a record of the call. False when there is more.
+/// One site, where nothing but the partition and up to three powers is to be looked at: without a
+/// record of the call. False when there is more.
 template <class T>
 bool interpolate_plain_site(const DFTask1D& task, DFSplineKind kind, T s, int64_t ndorder,
                             const void* dorder, T* r) {
   if (ndorder > 4 || task.flags != 0 || task.xhint == DF_QUASI_UNIFORM ||
       missing_coefficients(task) < 0)
     return false;
-  const auto* const x = static_cast<const T*>(task.x);
-  const auto [piece, t] =
-      task.xhint == DF_UNIFORM ? place_between_ends(x, task.nx, s) : place_among_listed(task, s);
+  const TaskView<T> view(task);
+  const int64_t piece = piece_of_site(view, s);
+  const T t = s - view.breakpoint(piece);
   const auto* const wanted = static_cast<const int32_t*>(dorder);
   const auto evaluate = [&](auto terms, auto one_function) {
     const auto value = [&](auto order, const T* c) {
