@@ -4,13 +4,12 @@
 //   wide_numbers.h       the kinds: 80-bit numbers, pairs of doubles, plain doubles
 //   one_number.h         a function of any one number: special values, else the formula in 80 bits
 //   this file            kernels: the formula on packs, in pairs for doubles and in plain doubles
-//   for
-//                        floats, and one_number.h for what packs cannot finish
+//                        for floats, and one_number.h for what packs cannot finish
 //
 // One kernel serves all levels of most functions:
 //
-//   OZR_ONE_KERNEL_FUNCTION(c, Cosh, (complex_kernel<formulas::Cosh, complex_cosh, "vcCosh">),
-//   503.15f)
+//   OZR_ONE_KERNEL_FUNCTION(
+//       c, Cosh, (complex_kernel<formulas::Cosh, complex_cosh, "vcCosh">), 503.15f)
 //
 // With a name, overflow is reported under it: an infinite part where every part of the argument is
 // finite and not 0. Sums, products, quotients and roots have formulas of their own, in their files.
