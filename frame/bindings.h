@@ -151,13 +151,9 @@ struct LinearAlgebra {
   static constexpr auto syev = bound<void(Text jobz, Text uplo, Integer n, T* a, Integer lda, T* w,
                                           T* work, Integer lwork, int64_t* info),
                                      core_entry<named<T>("ozr_lapack_?syev")>>;
-  static constexpr auto spevd =
-      bound<void(Text jobz, Text uplo, Integer n, T* ap, T* w, T* z, Integer ldz, T* work,
-                 Integer lwork, int64_t* iwork, Integer liwork, int64_t* info),
-            core_entry<named<T>("ozr_lapack_?spevd")>>;
 
   // Tridiagonal systems (dl below, d on, du above the diagonal) without pivoting: factorisation in
-  // place, solution with the factors, and both in one.
+  // place, and solution with the factors.
   static constexpr auto tridiagonal_factor =
       bound<void(Integer n, T* dl, T* d, T* du, int64_t* info),
             layer_entry<named<T>("ozr_lapack_ps_?dttrfb")>>;
@@ -165,6 +161,14 @@ struct LinearAlgebra {
       bound<void(Text trans, Integer n, Integer nrhs, const T* dl, const T* d, const T* du, T* b,
                  Integer ldb, int64_t* info),
             layer_entry<named<T>("ozr_lapack_?dttrsb")>>;
+
+  // Nothing calls these two today: eigenvalues come from full matrices, and tridiagonal systems are
+  // factored once for many right sides. They stay because the package's libraries agree on the
+  // whole set, and the tests ask every entry of it.
+  static constexpr auto spevd =
+      bound<void(Text jobz, Text uplo, Integer n, T* ap, T* w, T* z, Integer ldz, T* work,
+                 Integer lwork, int64_t* iwork, Integer liwork, int64_t* info),
+            core_entry<named<T>("ozr_lapack_?spevd")>>;
   static constexpr auto tridiagonal_factor_solve =
       bound<void(Integer n, Integer nrhs, T* dl, T* d, T* du, T* b, Integer ldb, int64_t* info),
             layer_entry<named<T>("ozr_lapack_ps_?dtsvb")>>;
