@@ -39,11 +39,15 @@ void expect_changes(const char* name, const std::vector<std::array<int, 2>>& cha
 template <class T, class Integer, class Functions, class... Flag>
 void check(const Functions& functions, Flag... flag) {
   const auto [pack_i, pack_v, pack_m, unpack_i, unpack_v, unpack_m] = functions;
-  for (const int stride : {1, 3, -2, 0}) {
-    expect_changes<T>("PackI", {{0, 0}, {1, stride}, {2, 2 * stride}},
-                      [&](const T* a, T* y) { pack_i(3, a, stride, y, flag...); });
-    expect_changes<T>("UnpackI", {{0, 0}, {stride, 1}, {2 * stride, 2}},
-                      [&](const T* a, T* y) { unpack_i(3, a, y, stride, flag...); });
+  for (const int stride : {1, 2, -2, 0}) {
+    std::vector<std::array<int, 2>> packed, unpacked;
+    for (int i = 0; i < 5; ++i) {
+      packed.push_back({i, i * stride});
+      unpacked.push_back({i * stride, i});
+    }
+    expect_changes<T>("PackI", packed, [&](const T* a, T* y) { pack_i(5, a, stride, y, flag...); });
+    expect_changes<T>("UnpackI", unpacked,
+                      [&](const T* a, T* y) { unpack_i(5, a, y, stride, flag...); });
   }
   const Integer which[] = {4, -3, 4, 0, 7};
   expect_changes<T>("PackV", {{0, 4}, {1, -3}, {2, 4}, {3, 0}, {4, 7}},
@@ -51,11 +55,15 @@ void check(const Functions& functions, Flag... flag) {
   expect_changes<T>("UnpackV", {{4, 2}, {-3, 1}, {0, 3}, {7, 4}},
                     [&](const T* a, T* y) { unpack_v(5, a, y, which, flag...); });
   constexpr Integer highest_bit = Integer{1} << (sizeof(Integer) * 8 - 1);
-  const Integer mask[] = {0, 5, 0, highest_bit, 0};
-  expect_changes<T>("PackM", {{0, 1}, {1, 3}},
-                    [&](const T* a, T* y) { pack_m(5, a, mask, y, flag...); });
-  expect_changes<T>("UnpackM", {{1, 0}, {3, 1}},
-                    [&](const T* a, T* y) { unpack_m(5, a, y, mask, flag...); });
+  const Integer mask[] = {0, 5, 0, highest_bit, 0, 0, 0, 0, 1, 0};
+  expect_changes<T>("PackM", {{0, 1}, {1, 3}, {2, 8}},
+                    [&](const T* a, T* y) { pack_m(10, a, mask, y, flag...); });
+  expect_changes<T>("UnpackM", {{1, 0}, {3, 1}, {8, 2}},
+                    [&](const T* a, T* y) { unpack_m(10, a, y, mask, flag...); });
+  expect_changes<T>("PackI in place", {{1, old + 2}, {2, old + 4}, {3, old + 6}, {4, old + 8}},
+                    [&](const T*, T* y) { pack_i(5, y, 2, y, flag...); });
+  expect_changes<T>("PackM in place", {{0, old + 1}, {1, old + 3}, {2, old + 8}},
+                    [&](const T*, T* y) { pack_m(10, y, mask, y, flag...); });
   for (const int n : {0, -1})
     expect_changes<T>("nothing", {}, [&](const T* a, T* y) {
       pack_i(n, a, 1, y, flag...);

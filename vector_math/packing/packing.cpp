@@ -6,6 +6,7 @@
 // of the stride are undefined.
 #include <cstring>
 
+#include "numeric/packs.h"
 #include "vector_math/control/function_record.h"
 
 namespace ozr {
@@ -41,10 +42,33 @@ void with_integers(int64_t n, const void* integers, int32_t flag, Use use) {
 }
 
 template <class T>
+void copy_all(int64_t n, const T* from, T* to) {
+  if (n > 0) std::memmove(to, from, static_cast<size_t>(n) * sizeof(T));
+}
+
+/// A processor stores one element in the time of one pack: as many as fill a pack go at once.
+template <class T>
 void pack_by_stride(int64_t n, const T* a, int64_t stride, T* y, int32_t flag) {
   n = widened(n, flag), stride = widened(stride, flag);
+  if (stride == 1) return copy_all(n, a, y);
+  int64_t i = 0;
+  if constexpr (sizeof(T) < 16) {
+    using Real = std::conditional_t<sizeof(T) == 4, float, double>;
+    using V = PackOf<Real>;
+    const auto element = [=](int64_t k) {
+      return load<Real>(reinterpret_cast<const Real*>(a + k * stride));
+    };
+    for (; n - i >= lanes_of<V>; i += lanes_of<V>) {
+      V pack;
+      if constexpr (lanes_of<V> == 2)
+        pack = V{element(i), element(i + 1)};
+      else
+        pack = V{element(i), element(i + 1), element(i + 2), element(i + 3)};
+      store(pack, reinterpret_cast<Real*>(y + i));
+    }
+  }
 #pragma GCC unroll 4
-  for (int64_t i = 0; i < n; ++i) copy(a + i * stride, y + i);
+  for (; i < n; ++i) copy(a + i * stride, y + i);
 }
 
 template <class T>
@@ -56,23 +80,30 @@ void pack_by_index(int64_t n, const T* a, const void* indices, T* y, int32_t fla
 }
 
 /// Every element is stored, without a branch: the next one with a mask takes the place of one
-/// without, and the last element has a mask.
+/// without, and the last element has a mask. Only fours without any mask are passed over.
 template <class T>
 void pack_by_mask(int64_t n, const T* a, const void* masks, T* y, int32_t flag) {
   with_integers(n, masks, flag, [=](int64_t n, auto mask) {
     while (n > 0 && mask(n - 1) == 0) --n;
     T* to = y;
-#pragma GCC unroll 4
-    for (int64_t i = 0; i < n; ++i) {
+    const auto pack = [&](int64_t i) {
       copy(a + i, to);
       to += mask(i) != 0;
+    };
+    int64_t i = 0;
+    for (; n - i >= 4; i += 4) {
+      if ((mask(i) | mask(i + 1) | mask(i + 2) | mask(i + 3)) == 0) continue;
+#pragma GCC unroll 4
+      for (int k = 0; k < 4; ++k) pack(i + k);
     }
+    for (; i < n; ++i) pack(i);
   });
 }
 
 template <class T>
 void unpack_by_stride(int64_t n, const T* a, T* y, int64_t stride, int32_t flag) {
   n = widened(n, flag), stride = widened(stride, flag);
+  if (stride == 1) return copy_all(n, a, y);
 #pragma GCC unroll 4
   for (int64_t i = 0; i < n; ++i) copy(a + i, y + i * stride);
 }
