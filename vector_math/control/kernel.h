@@ -219,8 +219,10 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
   // One unfinished lane sends the whole block the other way.
   constexpr bool whole = stretch == Stretch::groups && requires { Level::block; };
   [[maybe_unused]] const auto finish = [&](auto marked) {
-    const auto arguments = in_packs(x);  // a copy, so that x itself can live in registers
-    finish_lanes<Level>(marked, static_cast<int32_t>(i), arrays, arguments);
+    // Copies, so that the originals can live in registers.
+    const auto arguments = in_packs(x);
+    const auto pointers = arrays;
+    finish_lanes<Level>(marked, static_cast<int32_t>(i), pointers, arguments);
   };
   [[maybe_unused]] unsigned marked = 0;
   if constexpr (told) {
@@ -274,10 +276,17 @@ struct LastOf<Level> {
   using type = typename Level::Last;
 };
 
-/// Computes the elements from i to n - 1, fewer than a group. Not inlined: the compiler moves
-/// arithmetic across the writes of the control registers. The pointers come one by one, in
-/// registers, and many elements have a function of their own: for a single one the way through
-/// memory takes longer than its sum.
+/// Computes element i, the only one of its call. This and the next two are not inlined: the
+/// compiler moves arithmetic across the writes of the control registers. They take the same
+/// arguments, each pointer for itself, so that a call passes them on in the registers in which they
+/// came: for a single element the way through memory takes longer than its sum.
+template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
+[[gnu::noipa, gnu::flatten]] void walk_one(int32_t, Pointers... pointers, int32_t i) {
+  compute<typename LastOf<Level>::type, Stretch::rest, typename ElementTraits<In>::Real, 1>(
+      i, 1, Arrays<In, Out, inputs, outputs>{pointers...});
+}
+
+/// Computes the elements from i to n - 1, fewer than a group.
 template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
 [[gnu::noipa, gnu::flatten]] void walk_rest(int32_t n, Pointers... pointers, int32_t i) {
   using Real = typename ElementTraits<In>::Real;
@@ -321,10 +330,15 @@ constexpr Environment environment_of() {
 template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
 inline void run(int32_t i, int32_t n, Pointers... pointers) {
   using V = PackOf<typename ElementTraits<In>::Real>;
-  const auto function = n - i < packs_of<Level, V> * lanes_of<V>
-                            ? walk_rest<Level, In, Out, inputs, outputs, Pointers...>
-                            : walk<Level, In, Out, inputs, outputs, Pointers...>;
-  run_in<environment_of<Level>()>(function, n, pointers..., i);
+  constexpr Environment environment = environment_of<Level>();
+  constexpr auto one = walk_one<Level, In, Out, inputs, outputs, Pointers...>;
+  constexpr auto few = walk_rest<Level, In, Out, inputs, outputs, Pointers...>;
+  constexpr auto many = walk<Level, In, Out, inputs, outputs, Pointers...>;
+  if (!is_in_force<environment>()) [[unlikely]]
+    return run_guarded<environment>(many, n, pointers..., i);
+  if (n - i == 1) return one(n, pointers..., i);
+  if (n - i < packs_of<Level, V> * lanes_of<V>) return few(n, pointers..., i);
+  many(n, pointers..., i);
 }
 
 template <class Level, class In, class Out>
