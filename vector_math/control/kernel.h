@@ -139,7 +139,7 @@ inline void report_element(int32_t status, int32_t i,
 /// are stored already; the arguments come along, since the arrays may have been overwritten.
 template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
 [[gnu::noinline]] void finish_lanes(unsigned marked, int32_t i,
-                                    Arrays<In, Out, inputs, outputs> arrays,
+                                    const Arrays<In, Out, inputs, outputs>& arrays,
                                     const Group<V, parts, packs>& arguments) {
   using Real = RealOf<V>;
   constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
