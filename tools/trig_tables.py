@@ -49,6 +49,18 @@ trig.table('For doubles from 2^e on, e = -20 to 1023, and for infinities and NaN
            'modulo whole ones, in four parts.', 'double', 'turn_rows',
            [turn_row(e) for e in range(-20, 1024)] + [[mpf(0)] * 4])
 
+
+
+def float_turn_row(e):
+    """2^(e - 23) / 2 pi less its whole part, in multiples of 2^-30, and the rest."""
+    x = mpf(2) ** (e - 23) / (2 * pi)
+    x -= nint(x)
+    return to_grid(x, 30), rounded(x - to_grid(x, 30), 'double')
+
+
+trig.table('The same for floats from 2^e on, e = -20 to 127, in two parts.', 'double', 'float_turn_rows',
+           [float_turn_row(e) for e in range(-20, 128)] + [[mpf(0)] * 2])
+
 words = 22
 bits = int(floor(mpf(2) ** (64 * words) / (2 * pi)))
 trig.table('The fraction bits of 1 / 2 pi behind 192 zeros, the highest word first.', 'uint64_t',

@@ -43,6 +43,24 @@ inline V cosine_of_rest(V t) {
   return high * (zz * zz) + low;
 }
 
+/// sin t for |t| up to pi/2, for results that are floats: within 2^-35.
+template <class V>
+inline V float_sine_of_rest(V t) {
+  const V z = t * t, zz = z * z;
+  const V high = -2.3889217773452806e-08 * z + 2.752526981229885e-06;
+  const V middle = -0.00019840861179319552 * z + 0.008333330974207583;
+  const V low = -0.16666666616815567 * z + 0.9999999999829191;
+  return t * ((high * zz + middle) * zz + low);
+}
+
+/// cos t for |t| up to pi/4: within 2^-33.
+template <class V>
+inline V float_cosine_of_rest(V t) {
+  const V z = t * t, zz = z * z;
+  const V high = 2.4379831251175367e-05 * zz + (-0.0013886617999647076 * z + 0.041666616692532826);
+  return high * zz + (-0.4999999961485761 * z + 0.9999999999524894);
+}
+
 /// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter
 /// before.
 template <class V>
@@ -77,7 +95,7 @@ struct Sine {
   template <class V>
   static V of_float(V x) {
     const auto [rest, halves] = steps_of_float<2>(magnitude(x));
-    return flip_sign(sine_of_rest(rest.high), bits(x) ^ halves << 63);
+    return flip_sign(float_sine_of_rest(rest.high), bits(x) ^ halves << 63);
   }
 };
 
@@ -93,7 +111,7 @@ struct Cosine {
   template <class V>
   static V of_float(V x) {
     const auto [rest, halves] = steps_of_float<2, true>(magnitude(x));
-    return flip_sign(sine_of_rest(rest.high), halves << 63);
+    return flip_sign(float_sine_of_rest(rest.high), halves << 63);
   }
 };
 

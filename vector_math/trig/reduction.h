@@ -7,6 +7,7 @@
 // for every k in four parts, so short that their products with the halves of m are exact.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "numeric/two_part.h"
@@ -44,6 +45,13 @@ inline BitsOf<Double2> turn_row(Double2 a) {
   return std::bit_cast<BitsOf<Double2>>(_mm_subs_epu16(exponent, _mm_set1_epi64x(1003)));
 }
 
+/// The same in the table for floats, whose last row is that of infinities and NaNs.
+inline uint64_t float_turn_row(double a) { return std::min<uint64_t>(turn_row(a), 148); }
+inline BitsOf<Double2> float_turn_row(Double2 a) {
+  const auto row = std::bit_cast<__m128i>(turn_row(a));
+  return std::bit_cast<BitsOf<Double2>>(_mm_min_epi16(row, _mm_set1_epi64x(148)));
+}
+
 /// For finite a from 2^-20 on, of any size; N is a power of 2 up to 512. The absolute error is
 /// below 2^-77, but for one rounding where the rest is not wanted in parts. The circle may begin a
 /// quarter turn before a = 0.
@@ -62,15 +70,14 @@ inline Steps<V> steps_of(V a) {
   return {in_radians(turns, more), step.integer};
 }
 
-/// The same for the values of floats, whose m has 29 zeros at its end: within 2^-78 and one
-/// rounding.
+/// The same for the values of floats, whose m has 24 bits: within 2^-59 of a turn.
 template <int N, bool from_quarter = false, class V>
 inline Steps<V> steps_of_float(V a) {
-  const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));
-  const V m = significand(a, 0x1p52);
-  const V p = from_quarter ? m * c1 + 0.25 : m * c1, q = m * c2;
+  const auto [c0, c1] = look_up<V>(float_turn_rows, float_turn_row(a));
+  const V m = significand(a, 0x1p23);
+  const V p = from_quarter ? m * c0 + 0.25 : m * c0, q = m * c1;  // p is exact
   const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
-  return {{(((p - step.value) + q) + m * c3) * 6.283185307179586, V{}}, step.integer};
+  return {{((p - step.value) + q) * 6.283185307179586, V{}}, step.integer};
 }
 
 /// Any finite double by all the bits of 1 / 2 pi that matter, for the few that lie next to a step:

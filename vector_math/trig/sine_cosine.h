@@ -32,8 +32,9 @@ struct SineCosineLevel {
     } else {
       const V a = magnitude(x);
       const auto low = steps_of_float<4>(widened_low(a)), high = steps_of_float<4>(widened_high(a));
-      const V st = narrowed(sine_of_rest(low.rest.high), sine_of_rest(high.rest.high)),
-              ct = narrowed(cosine_of_rest(low.rest.high), cosine_of_rest(high.rest.high));
+      const V st = narrowed(float_sine_of_rest(low.rest.high), float_sine_of_rest(high.rest.high)),
+              ct = narrowed(float_cosine_of_rest(low.rest.high),
+                            float_cosine_of_rest(high.rest.high));
       const V quarters = _mm_shuffle_ps(__m128(low.j), __m128(high.j), 0x88);  // the lower halves
       by_quarter(bits(quarters), st, ct, sine, cosine);
       return sine = flip_sign(sine, bits(x)), unsure_float(x);
