@@ -53,12 +53,14 @@ inline V float_sine_of_rest(V t) {
   return t * ((high * zz + middle) * zz + low);
 }
 
-/// cos t for |t| up to pi/4: within 2^-33.
+/// sin t and cos t for |t| up to pi/4 likewise: within 2^-33.
 template <class V>
-inline V float_cosine_of_rest(V t) {
+inline void float_sine_cosine_of_rest(V t, V& sine, V& cosine) {
   const V z = t * t, zz = z * z;
-  const V high = 2.4379831251175367e-05 * zz + (-0.0013886617999647076 * z + 0.041666616692532826);
-  return high * zz + (-0.4999999961485761 * z + 0.9999999999524894);
+  const V s = 2.7173456841089953e-06 * zz + (-0.000198392022122311 * z + 0.00833332878245888);
+  sine = t * (s * zz + (-0.16666666631591165 * z + 0.9999999999956731));
+  const V c = 2.4379831251175367e-05 * zz + (-0.0013886617999647076 * z + 0.041666616692532826);
+  cosine = c * zz + (-0.4999999961485761 * z + 0.9999999999524894);
 }
 
 /// Odd quarters exchange the two; the sine turns negative from half a turn on, the cosine a quarter

@@ -32,9 +32,10 @@ struct SineCosineLevel {
     } else {
       const V a = magnitude(x);
       const auto low = steps_of_float<4>(widened_low(a)), high = steps_of_float<4>(widened_high(a));
-      const V st = narrowed(float_sine_of_rest(low.rest.high), float_sine_of_rest(high.rest.high)),
-              ct = narrowed(float_cosine_of_rest(low.rest.high),
-                            float_cosine_of_rest(high.rest.high));
+      Double2 low_st, low_ct, high_st, high_ct;
+      float_sine_cosine_of_rest(low.rest.high, low_st, low_ct);
+      float_sine_cosine_of_rest(high.rest.high, high_st, high_ct);
+      const V st = narrowed(low_st, high_st), ct = narrowed(low_ct, high_ct);
       const V quarters = _mm_shuffle_ps(__m128(low.j), __m128(high.j), 0x88);  // the lower halves
       by_quarter(bits(quarters), st, ct, sine, cosine);
       return sine = flip_sign(sine, bits(x)), unsure_float(x);
