@@ -364,10 +364,21 @@ inline BitsOf<V> count_tops_below(V right, Packs... left) {
 // does not count: it is as good as a bound when the upper halves are the same. NaNs lie outside and
 // above everything.
 
+/// Whether tops lie outside, by one comparison of shifted numbers for both ends.
+inline bool top_outside(int32_t top, int32_t first, int32_t last) {
+  const auto shifted = static_cast<uint32_t>(top) - static_cast<uint32_t>(first);
+  return shifted > static_cast<uint32_t>(last - first);
+}
+inline MaskOf<Float4> top_outside(MaskOf<Float4> tops, int32_t first, int32_t last) {
+  constexpr uint32_t smallest = 0x80000000;
+  const auto shifted = std::bit_cast<BitsOf<Float4>>(tops) + (smallest - first);
+  return std::bit_cast<MaskOf<Float4>>(shifted) > static_cast<int32_t>(smallest + (last - first));
+}
+
 template <class V>
 inline MaskOf<V> outside(V x, RealOf<V> lowest, RealOf<V> highest) {
   const int32_t first = top_of(lowest), last = top_of(highest);
-  return test_tops([=](auto top) { return (top < first) | (top > last); }, x);
+  return test_tops([=](auto top) { return top_outside(top, first, last); }, x);
 }
 
 /// |x| >= limit
@@ -400,32 +411,22 @@ enum class Zeros { outside, inside };
 template <Zeros zeros = Zeros::outside, class V, class... Packs>
 inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x, V y,
                                        Packs... more) {
-  // One comparison of shifted numbers for both ends.
-  const auto first = static_cast<uint32_t>(top_of(lowest)),
-             last = static_cast<uint32_t>(top_of(highest));
-  const auto outside = [=](auto tops) {
-    constexpr uint32_t smallest = 0x80000000;
-    const auto shifted = (tops & 0x7FFFFFFF) + (smallest - first);
-    const auto limit = static_cast<int32_t>(smallest + (last - first));
-    if constexpr (lanes_of<V> == 1)
-      return static_cast<int32_t>(shifted) > limit;
-    else
-      return std::bit_cast<MaskOf<Float4>>(shifted) > limit;
-  };
+  const int32_t first = top_of(lowest), last = top_of(highest);
+  const auto outside = [=](auto tops) { return top_outside(tops & 0x7FFFFFFF, first, last); };
   const auto either_outside = [=](V a, V b) {
     constexpr bool spares_zeros = zeros == Zeros::inside;
     if constexpr (lanes_of<V> == 1) {
-      return (outside(static_cast<uint32_t>(top_of(a))) & !(spares_zeros && a == 0)) |
-             (outside(static_cast<uint32_t>(top_of(b))) & !(spares_zeros && b == 0));
+      return (outside(top_of(a)) & !(spares_zeros && a == 0)) |
+             (outside(top_of(b)) & !(spares_zeros && b == 0));
     } else if constexpr (lanes_of<V> == 4) {
       static_assert(!spares_zeros);
-      return outside(bits(a)) | outside(bits(b));
+      return outside(std::bit_cast<MaskOf<V>>(a)) | outside(std::bit_cast<MaskOf<V>>(b));
     } else {
       // The upper halves of both packs fill one register.
       const auto tops = [](auto first, auto second) {
         return Float4(_mm_shuffle_ps(__m128(first), __m128(second), 0xDD));
       };
-      const auto mask = outside(bits(tops(a, b)));
+      const auto mask = outside(std::bit_cast<MaskOf<Float4>>(tops(a, b)));
       if constexpr (spares_zeros) return mask & ~MaskOf<Float4>(tops(a == V{}, b == V{}));
       return mask;
     }

@@ -123,13 +123,6 @@ V any_size_power(V a, V b) {
   return r;
 }
 
-/// The encodings of 2^(j/128) less j 2^45: with n 2^45 they give that of 2^(n/128).
-constexpr auto exp2_less_steps = [] {
-  std::array<uint64_t, 128> rows{};
-  for (uint64_t j = 0; j < 128; ++j) rows[j] = (exp2_fraction_128[j] | bits(1.0)) - (j << 45);
-  return rows;
-}();
-
 /// The same for floats, all of which are normal numbers among the doubles, with one part.
 template <class V>
 V short_power(V a, V b) {
@@ -141,10 +134,10 @@ V short_power(V a, V b) {
       (0.16015106795250555 * v - 0.346573687824889) * vv + ((k + log) + 1.000000095979350332 * v);
   // Beyond these bounds every power overflows or vanishes in any case.
   const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
-  const auto [steps, n] = round_by_adding(x, 0x1.8p45);
+  const auto [steps, n] = round_by_adding(x, 0x1.8p43);
   const V t = x - steps;
-  const V s = from_bits<V>(look_up<V>(exp2_less_steps.data(), n & 127) + (n << 45));
-  return s + (s * t) * horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453);
+  const V s = from_bits<V>(look_up<V>(exp2_less_steps_512, n & 511) + (n << 43));
+  return s + (s * t) * (0.2402265115453821 * t + 0.693147207026367);
 }
 inline float any_size_power(float a, float b) {
   return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
