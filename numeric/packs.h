@@ -10,6 +10,7 @@
 
 #include <emmintrin.h>
 
+#include <array>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -121,20 +122,63 @@ inline uint64_t upper(BitsOf<Double2> n) {
   return static_cast<uint64_t>(_mm_cvtsi128_si64(_mm_srli_si128(std::bit_cast<__m128i>(n), 8)));
 }
 
-/// The table's entry at each lane's index: values, or bits that a formula puts together.
-template <class V>
-inline V look_up(const RealOf<V>* table, BitsOf<V> index) {
-  if constexpr (lanes_of<V> == 1) return table[index];
-  if constexpr (lanes_of<V> == 2) return V{table[index[0]], table[upper(index)]};
-  if constexpr (lanes_of<V> == 4)
-    return V{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
+// ---- Tables ----
+//
+// Each lane has its row. The numbers of the rows are taken apart, shifted and cut in the units for
+// single integers, which packs leave idle.
+
+inline std::array<uint32_t, 1> row_numbers(uint32_t n) { return {n}; }
+inline std::array<uint64_t, 1> row_numbers(uint64_t n) { return {n}; }
+inline std::array<uint64_t, 2> row_numbers(BitsOf<Double2> n) { return {n[0], upper(n)}; }
+inline std::array<uint64_t, 4> row_numbers(BitsOf<Float4> n) {
+  const auto pairs = std::bit_cast<BitsOf<Double2>>(n);
+  const uint64_t low = pairs[0], high = upper(pairs);
+  return {low & 0xFFFFFFFF, low >> 32, high & 0xFFFFFFFF, high >> 32};
 }
-template <class V>
-inline BitsOf<V> look_up(const BitsOf<RealOf<V>>* table, BitsOf<V> index) {
-  if constexpr (lanes_of<V> == 1) return table[index];
-  if constexpr (lanes_of<V> == 2) return BitsOf<V>{table[index[0]], table[upper(index)]};
+
+/// Row numbers that stand in some bits of each lane.
+template <class Bits, int count, int first>
+struct RowField {
+  Bits bits;
+};
+template <int count, int first = 0, class Bits>
+inline RowField<Bits, count, first> row_field(Bits n) {
+  return {n};
+}
+template <class Bits, int count, int first>
+inline auto row_numbers(RowField<Bits, count, first> field) {
+  auto rows = row_numbers(field.bits);
+  for (auto& row : rows) row = row >> first & ((1u << count) - 1);
+  return rows;
+}
+
+/// The same rounded by the bit behind them: one row more than such numbers.
+template <class Bits, int count, int first>
+struct NearestRow {
+  Bits bits;
+};
+template <class Bits, int count, int first>
+inline auto row_numbers(NearestRow<Bits, count, first> nearest) {
+  auto rows = row_numbers(RowField<Bits, count + 1, first - 1>{nearest.bits});
+  for (auto& row : rows) row = (row + 1) >> 1;
+  return rows;
+}
+
+/// The table's entry at each lane's row: values, or bits that a formula puts together.
+template <class V, class Row>
+inline V look_up(const RealOf<V>* table, Row row) {
+  const auto n = row_numbers(row);
+  if constexpr (lanes_of<V> == 1) return table[n[0]];
+  if constexpr (lanes_of<V> == 2) return V{table[n[0]], table[n[1]]};
+  if constexpr (lanes_of<V> == 4) return V{table[n[0]], table[n[1]], table[n[2]], table[n[3]]};
+}
+template <class V, class Row>
+inline BitsOf<V> look_up(const BitsOf<RealOf<V>>* table, Row row) {
+  const auto n = row_numbers(row);
+  if constexpr (lanes_of<V> == 1) return table[n[0]];
+  if constexpr (lanes_of<V> == 2) return BitsOf<V>{table[n[0]], table[n[1]]};
   if constexpr (lanes_of<V> == 4)
-    return BitsOf<V>{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
+    return BitsOf<V>{table[n[0]], table[n[1]], table[n[2]], table[n[3]]};
 }
 
 template <class V>
@@ -143,16 +187,16 @@ struct Pair {
 };
 
 /// The same for a table of pairs.
-template <class V>
-inline Pair<V> look_up(const RealOf<V> (*table)[2], BitsOf<V> index) {
+template <class V, class Row>
+inline Pair<V> look_up(const RealOf<V> (*table)[2], Row row) {
+  const auto n = row_numbers(row);
   if constexpr (lanes_of<V> == 1) {
-    return {table[index][0], table[index][1]};
+    return {table[n[0]][0], table[n[0]][1]};
   } else if constexpr (lanes_of<V> == 2) {
-    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[upper(index)]);
+    const Double2 a = load<V>(table[n[0]]), b = load<V>(table[n[1]]);
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
   } else {
-    const RealOf<V>*a = table[index[0]], *b = table[index[1]], *c = table[index[2]],
-          *d = table[index[3]];
+    const RealOf<V>*a = table[n[0]], *b = table[n[1]], *c = table[n[2]], *d = table[n[3]];
     return {V{a[0], b[0], c[0], d[0]}, V{a[1], b[1], c[1], d[1]}};
   }
 }
@@ -162,14 +206,14 @@ struct Triple {
   V first, second, third;
 };
 
-template <class V>
-inline Triple<V> look_up(const RealOf<V> (*table)[3], BitsOf<V> index) {
+template <class V, class Row>
+inline Triple<V> look_up(const RealOf<V> (*table)[3], Row row) {
+  const auto n = row_numbers(row);
   if constexpr (lanes_of<V> == 1) {
-    return {table[index][0], table[index][1], table[index][2]};
+    return {table[n[0]][0], table[n[0]][1], table[n[0]][2]};
   } else if constexpr (lanes_of<V> == 2) {
-    const Double2 a = load<V>(table[index[0]]), b = load<V>(table[upper(index)]);
-    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b),
-            V{table[index[0]][2], table[upper(index)][2]}};
+    const Double2 a = load<V>(table[n[0]]), b = load<V>(table[n[1]]);
+    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b), V{table[n[0]][2], table[n[1]][2]}};
   }
 }
 
@@ -178,19 +222,20 @@ struct Quad {
   V first, second, third, fourth;
 };
 
-template <class V>
-inline Quad<V> look_up(const RealOf<V> (*table)[4], BitsOf<V> index) {
+template <class V, class Row>
+inline Quad<V> look_up(const RealOf<V> (*table)[4], Row row) {
+  const auto n = row_numbers(row);
   if constexpr (lanes_of<V> == 1) {
-    const auto& row = table[index];
-    return {row[0], row[1], row[2], row[3]};
+    const auto& entries = table[n[0]];
+    return {entries[0], entries[1], entries[2], entries[3]};
   } else if constexpr (lanes_of<V> == 2) {
-    const RealOf<V>*a = table[index[0]], *b = table[upper(index)];
+    const RealOf<V>*a = table[n[0]], *b = table[n[1]];
     const Double2 a01 = load<V>(a), a23 = load<V>(a + 2), b01 = load<V>(b), b23 = load<V>(b + 2);
     return {_mm_unpacklo_pd(a01, b01), _mm_unpackhi_pd(a01, b01), _mm_unpacklo_pd(a23, b23),
             _mm_unpackhi_pd(a23, b23)};
   } else {
-    __m128 r0 = load<V>(table[index[0]]), r1 = load<V>(table[index[1]]),
-           r2 = load<V>(table[index[2]]), r3 = load<V>(table[index[3]]);
+    __m128 r0 = load<V>(table[n[0]]), r1 = load<V>(table[n[1]]), r2 = load<V>(table[n[2]]),
+           r3 = load<V>(table[n[3]]);
     _MM_TRANSPOSE4_PS(r0, r1, r2, r3);
     return {r0, r1, r2, r3};
   }
@@ -203,10 +248,11 @@ struct Rows {
   const RealOf<V>* of_lane[lanes_of<V>];
 };
 
-template <class V, int count>
-inline Rows<V> rows_at(const RealOf<V> (*table)[count], BitsOf<V> index) {
-  if constexpr (lanes_of<V> == 1) return {{table[index]}};
-  if constexpr (lanes_of<V> == 2) return {{table[index[0]], table[upper(index)]}};
+template <class V, int count, class Row>
+inline Rows<V> rows_at(const RealOf<V> (*table)[count], Row row) {
+  const auto n = row_numbers(row);
+  if constexpr (lanes_of<V> == 1) return {{table[n[0]]}};
+  if constexpr (lanes_of<V> == 2) return {{table[n[0]], table[n[1]]}};
 }
 
 template <class V>

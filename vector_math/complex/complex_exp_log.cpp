@@ -54,8 +54,8 @@ struct FloatExpFast {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const auto [t, k] = reduce<float_split>(x);
-    const V s =
-        from_bits<V>(look_up<V>(exp2_fraction_128f, k & 127) | power_of_two_bits<V>(k >> 7));
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128f, row_field<7>(k)) |
+                             power_of_two_bits<V>(k >> 7));
     const V e = ((0.5f * t + 1.0f) * t + 1.0f) * s;
     V sine, cosine;
     FloatSineCosineLow::ordinary(y, sine, cosine);

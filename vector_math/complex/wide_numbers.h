@@ -79,7 +79,7 @@ struct PairNumbers {
     const V t_low = (u - t) - k.value * step_low, tt = t * t;
     const V p =
         ((one_over(120.0) * t + one_over(24.0)) * tt + (one_over(6.0) * t + 0.5)) * tt + t_low;
-    const auto [e, e_low] = look_up<V>(exp2_split_128, k.integer & 127);
+    const auto [e, e_low] = look_up<V>(exp2_split_128, row_field<7>(k.integer));
     const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> 7));
     const TwoPart<V> leading = exact_product(e, t);
     const TwoPart<V> sum = ordered_sum(e, leading.high);
@@ -183,7 +183,7 @@ struct PlainNumbers {
   static Power exp_in_parts(V x) {
     constexpr Reduction<double> split = {7, 0.00541521234663378, 1.4907929134926466e-12};
     const auto [t, k] = reduce<split>(x);
-    return {from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0)),
+    return {from_bits<V>(look_up<V>(exp2_fraction_128, row_field<7>(k)) | bits(1.0)),
             horner(t, one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * t * t + t,
             from_bits<V>(power_of_two_bits<V>(k >> 7))};
   }

@@ -39,7 +39,7 @@ struct ExpFast {
   static constexpr Reduction<double> split = {7, 0.0054152123481245725};
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0));
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, row_field<7>(k)) | bits(1.0));
     const V p = 0.5 * t * t + t;
     return (s * p + s) * from_bits<V>(power);
   }
@@ -49,7 +49,7 @@ struct ExpLow {
   static constexpr Reduction<double> split = {7, 0.00541521234663378, 1.4907929134926466e-12};
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | bits(1.0));
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, row_field<7>(k)) | bits(1.0));
     const V p =
         horner(t, 0.041666679394326736, 0.16666671248624326, 0.49999999999998135) * t * t + t;
     return (s * p + s) * from_bits<V>(power);
@@ -60,7 +60,7 @@ struct ExpHigh {
   static constexpr Reduction<double> split = {6, 0.010830424695086549, 1.162596423439437e-12};
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
-    const auto [high, low] = look_up<V>(exp2_parts_64, k & 63);  // of 2^(j/64)
+    const auto [high, low] = look_up<V>(exp2_parts_64, row_field<6>(k));  // of 2^(j/64)
     const V p = horner(t, 0.008333343728805863, 0.04166672515731616, 0.16666666666653376,
                        0.49999999999945266) *
                     (t * t) +
@@ -103,7 +103,7 @@ struct FloatExpLow {
   static constexpr float zero_to = -103.97208404541016f;
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128f, k & 127) | power);
+    const V s = from_bits<V>(look_up<V>(exp2_fraction_128f, row_field<7>(k)) | power);
     return ((0.5f * t + 1.0f) * t + 1.0f) * s;
   }
 };
@@ -113,7 +113,7 @@ struct FloatExpHigh {
   static constexpr float zero_to = -103.27893829345703f;
   template <class V>
   static V exp(V t, BitsOf<V> k, BitsOf<V> power) {
-    const auto [value, rest] = look_up<V>(exp2_relative_128f, k & 127);
+    const auto [value, rest] = look_up<V>(exp2_relative_128f, row_field<7>(k));
     return (value * ((rest + t) + 0.5f * (t * t)) + value) * from_bits<V>(power);
   }
 };

@@ -52,8 +52,7 @@ struct Compensated : Precision {
     const V t_high = select<V>(x == t_a, t_a, from_bits<V>(bits(t_a) & ~Precision::cleared));
     const V t_low = (t_a - t_high) - k.value * split.low;
     const V power = from_bits<V>(power_of_two_bits<V>(k.integer >> split.log2_steps));
-    const auto [high, low] =
-        look_up<V>(Precision::table, k.integer & ((1 << split.log2_steps) - 1));
+    const auto [high, low] = look_up<V>(Precision::table, row_field<split.log2_steps>(k.integer));
     return compensated_sum(high * power, low * power, t_high, Precision::tail(t) + t_low);
   }
 };
@@ -68,7 +67,8 @@ struct Expm1Fast {
   static V expm1(V x) {
     constexpr Reduction<double> split = {7, 0.0054152123481245725};
     const auto [t, k] = reduce<split>(x);
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_128, k & 127) | power_of_two_bits<V>(k >> 7));
+    const V s =
+        from_bits<V>(look_up<V>(exp2_fraction_128, row_field<7>(k)) | power_of_two_bits<V>(k >> 7));
     const V p = (c3 * t + c2) * (t * t) + t;
     return s * p + (s - 1.0);
   }
@@ -90,7 +90,7 @@ struct Expm1Low {
   template <class V>
   static V expm1(V x) {
     const auto [t, k] = reduce<DoubleSplit::split>(x);
-    const auto [high, low] = look_up<V>(exp2_split_128, k & 127);
+    const auto [high, low] = look_up<V>(exp2_split_128, row_field<7>(k));
     const V power = from_bits<V>(power_of_two_bits<V>(k >> 7));
     const V p = DoubleSplit::tail(t) + t;
     const V s_minus_1 = (high * power - 1.0) + low * power;
@@ -137,7 +137,8 @@ struct FloatExpm1Fast {
   static V expm1(V x) {
     constexpr Reduction<float> split = {5, 0.021660849452018738f};
     const auto [t, k] = reduce<split>(x);
-    const V s = from_bits<V>(look_up<V>(exp2_fraction_32f, k & 31) | power_of_two_bits<V>(k >> 5));
+    const V s =
+        from_bits<V>(look_up<V>(exp2_fraction_32f, row_field<5>(k)) | power_of_two_bits<V>(k >> 5));
     const V p = (t * t) * 0.5000008940696716f + t;
     return s * p + (s - 1.0f);
   }

@@ -10,17 +10,16 @@ namespace ozr {
 template <class V>
 struct Binade {
   V m, k;
-  BitsOf<V> j;
+  NearestRow<BitsOf<V>, 9, 43> j;
 };
 
 /// Adds shift to k. With counts_down, k is that of the next power of two from row 256 on.
 template <bool counts_down, class V>
 inline Binade<V> split_binade(V x, double shift = 0) {
   const BitsOf<V> b = bits(x);
-  const BitsOf<V> j = (((b >> 42) & 1023) + 1) >> 1;
   constexpr uint64_t half_row = counts_down ? uint64_t{0x80400} << 32 : 0;
   const V k = from_bits<V>(((b + half_row) >> 52) | bits(0x1p52)) - (0x1p52 + 1023 - shift);
-  return {significand(x), k, j};
+  return {significand(x), k, {b}};
 }
 
 /// ln x with an error below 2^-41 of its leading terms: for results that are rounded to floats.

@@ -22,7 +22,7 @@ namespace {
 /// ln(x 2^shift) by 256 rows.
 template <class V>
 V short_log(V x, double shift = 0) {
-  const auto [high, low, inverse] = look_up<V>(ln_rows_256, (bits(x) >> 44) & 255);
+  const auto [high, low, inverse] = look_up<V>(ln_rows_256, row_field<8, 44>(bits(x)));
   const auto [m, k] = decompose(x, shift);
   const V q = m * inverse - 1.0;
   const V p = horner(q, -0.16498680796251519, 0.19999256013385344, -0.24999998479648164,

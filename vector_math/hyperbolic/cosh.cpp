@@ -62,7 +62,7 @@ struct High {
     const V t = (y - 0.69314718055829871 * k.value) - k.value * 1.6465949582897082e-12;
     const BitsOf<V> m = k.integer >> 7;
     const auto [up_table, rest_table, down_table] =
-        look_up<V>(half_exp2_pairs_128, k.integer & 127);
+        look_up<V>(half_exp2_pairs_128, row_field<7>(k.integer));
     const V up = raised(up_table, m), rest = raised(rest_table, m), down = lowered(down_table, m);
     const V z = t * t;
     const V odd = (horner(z, 0.0083333338154500513, 0.16666666666667068) * z) * t + t;
@@ -108,7 +108,7 @@ struct FloatHigh {
   static Reduced<V> reduce(V y) {
     const Rounded<V> k = nearest_integer(y * (64 * log2_e<V>));
     const V t = (y - k.value * 0.0108261108f) - k.value * 4.31385661e-06f;
-    return {t, (k.integer & 0xFFFF) >> 6, look_up<V>(exp2_pairs_64f, k.integer & 63)};
+    return {t, (k.integer & 0xFFFF) >> 6, look_up<V>(exp2_pairs_64f, row_field<6>(k.integer))};
   }
 
   template <class V>

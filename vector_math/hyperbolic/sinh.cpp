@@ -39,7 +39,7 @@ struct Low {
     const Rounded<V> k = round_by_adding(y * log2_e<V>, 0x1.8p45);
     const V t = (y - k.value * 0.69314718055829871) - k.value * 1.6465949582897082e-12;
     const BitsOf<V> m = k.integer >> 7;
-    const auto [sine, half] = look_up<V>(sinh_rows_128, k.integer & 127);
+    const auto [sine, half] = look_up<V>(sinh_rows_128, row_field<7>(k.integer));
     const V power = from_bits<V>(power_of_two_bits<V>(m));
     const V a = half * power, b = half * from_bits<V>((1023 - m) << 52), c = sine * power;
     const V sinh_k = (a - b) + c, cosh_k = c + (b + a);
@@ -67,7 +67,7 @@ struct High {
       return Pair<V>{parts.first * power, parts.second * power};
     };
     const BitsOf<V> n = k.integer & 0x3FFFF;
-    const auto [up, up_low] = scaled(look_up<V>(exp2_parts_64, n & 63), (n + 65408) >> 6);
+    const auto [up, up_low] = scaled(look_up<V>(exp2_parts_64, row_field<6>(n)), (n + 65408) >> 6);
     const auto [down, down_low] =
         scaled(look_up<V>(exp2_parts_64, (64 - (n & 63)) & 63), (65408 - n) >> 6);
     const V up_sum = up + up_low, down_sum = down + down_low;

@@ -45,14 +45,14 @@ constexpr double c = 0x1.715474p+0;
 template <class V>
 struct Split {
   V m, k;
-  BitsOf<V> j;
+  RowField<BitsOf<V>, 10, 42> j;
 };
 template <class V>
 Split<V> split(V a) {
   // The rows begin half their width below 3/4, so that 1 is the middle of its row.
   constexpr uint64_t first = bits(0.75) - (uint64_t{1} << 41);
   const auto [m, k, place] = decompose_from(first, a);
-  return {m, k, place >> 42 & 1023};
+  return {m, k, {place}};
 }
 
 /// log2 a, for positive normal a, with an error near 2^-70. The high part has 26 bits. Adds shift.
@@ -93,7 +93,7 @@ TwoPart<V> exp2_in_parts(const Exponent<V>& x) {
   const V p = horner(x.t, 0.0013333561061478203, 0.009618132051498045, 0.055504108664820466,
                      0.24022650695908945, 0.6931471805599453) *
               x.t;
-  const auto [high, low] = look_up<V>(exp2_parts_128, x.n & 127);
+  const auto [high, low] = look_up<V>(exp2_parts_128, row_field<7>(x.n));
   return {high, high * p + low};
 }
 
@@ -136,7 +136,7 @@ V short_power(V a, V b) {
   const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
   const auto [steps, n] = round_by_adding(x, 0x1.8p43);
   const V t = x - steps;
-  const V s = from_bits<V>(look_up<V>(exp2_less_steps_512, n & 511) + (n << 43));
+  const V s = from_bits<V>(look_up<V>(exp2_less_steps_512, row_field<9>(n)) + (n << 43));
   return s + (s * t) * (0.2402265115453821 * t + 0.693147207026367);
 }
 inline float any_size_power(float a, float b) {
@@ -249,7 +249,7 @@ struct Fast {
                   k * 0.69314718055994529;
     const V x = log * b, steps = x * 2954.639443740597;
     const auto [whole, n] = nearest_integer(steps - 0.5);
-    const V s = look_up<V>(exp2_linear_2048, n & 2047);
+    const V s = look_up<V>(exp2_linear_2048, row_field<11>(n));
     const V p = s + s * ((steps - whole) * 0.00033850805268231294);
     r = from_bits<V>(bits(p) + (n >> 11 << 52));
     return (a < 0x1p-1022) | magnitude_from(x, 708.396);

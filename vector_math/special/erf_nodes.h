@@ -21,7 +21,7 @@ constexpr double last_erf_node = 767.0 / 128;
 /// The node number j, and d.
 template <class V>
 inline ErfNode<V> erf_node(BitsOf<V> j, V c, V d) {
-  const auto [value, value_low, slope, unused] = look_up<V>(erf_nodes, j & 1023);
+  const auto [value, value_low, slope, unused] = look_up<V>(erf_nodes, row_field<10>(j));
   return {value, value_low, slope, c * d, d, d * d};
 }
 

@@ -161,7 +161,7 @@ V tail_beyond(V ax) {
   const auto [leading, k] = reduce<split>(-h);
   const V t = leading - rest, tt = t * t;
   const V p = ((one_over(120.0) * t + one_over(24.0)) * tt + (one_over(6.0) * t + 0.5)) * tt + t;
-  const auto [e, e_low] = look_up<V>(exp2_split_128, k & 127);
+  const auto [e, e_low] = look_up<V>(exp2_split_128, row_field<7>(k));
   const V e_rest = (e + e_low) * p + e_low;
 
   const TwoPart<V> y = Function::argument(ax);
@@ -182,7 +182,7 @@ V short_tail_beyond(V ax) {
   constexpr Reduction<double> split = {6, 0.010830424696249145};
   const auto [t, k] = reduce<split>(-(Function::square_scale * ax * ax));
   const V p = (one_over(6.0) * t + 0.5) * (t * t) + t;
-  const V e = look_up<V>(exp2_parts_64, k & 63).first;
+  const V e = look_up<V>(exp2_parts_64, row_field<6>(k)).first;
   const V r = short_value<7>(scaled_erfc_place(Function::argument_scale * ax));
   return (e * p + e) * r * from_bits<V>(power_of_two_bits<V>(k >> 6)) * (Function::whole / 2);
 }

@@ -61,7 +61,7 @@ Scaled<V> far_gamma(V a) {
   const V r = ((x - k * split.high) - k * split.low) + rest;
   const V p =
       horner(r, one_over(720.0), one_over(120.0), one_over(24.0), one_over(6.0), 0.5) * (r * r) + r;
-  const auto [e, e_low] = look_up<V>(exp2_parts_64, steps & 63);
+  const auto [e, e_low] = look_up<V>(exp2_parts_64, row_field<6>(steps));
   const TwoPart<V> gamma = TwoPart<V>{value, value_low} * TwoPart<V>{e, e_low + (e + e_low) * p};
   return {ordered_sum(gamma.high, gamma.low), (steps >> 6) + integer * 6 - 32};
 }
@@ -136,7 +136,7 @@ struct Float {
   static V exp(V x) {
     constexpr Reduction<double> split = {6, 0.010830424696249145};
     const auto [t, k] = reduce<split>(x);
-    const V e = look_up<V>(exp2_parts_64, k & 63).first;
+    const V e = look_up<V>(exp2_parts_64, row_field<6>(k)).first;
     const V p = ((one_over(24.0) * t + one_over(6.0)) * t + 0.5) * (t * t) + t;
     return (e * p + e) * from_bits<V>(power_of_two_bits<V>(k >> 6));
   }

@@ -140,7 +140,7 @@ inline TwoPart<V> sine_at_step(BitsOf<V> j, TwoPart<V> rest) {
   const V t = rest.high, z = t * t;
   const SineTerms<V> terms = {horner(z, 0.008333322932609515, -0.1666666666665455) * z * t,
                               horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z};
-  return sine_beyond<V>(look_up<V>(sine_rows_512, j & 511), rest, terms);
+  return sine_beyond<V>(look_up<V>(sine_rows_512, row_field<9>(j)), rest, terms);
 }
 
 /// The same with the rest in one part, for the faster levels: within 2.4 units in the last place,
@@ -150,7 +150,7 @@ inline V short_sine_at_step(BitsOf<V> j, V t) {
   const V z = t * t;
   const V sine = horner(z, 0.008333322932609515, -0.1666666666665455) * z * t + t;
   const V cosine_less_1 = horner(z, -0.0013888875887985619, 0.041666666666651524, -0.5) * z;
-  const auto [slope_low, value, value_low, slope] = look_up<V>(sine_rows_512, j & 511);
+  const auto [slope_low, value, value_low, slope] = look_up<V>(sine_rows_512, row_field<9>(j));
   return value + (value * cosine_less_1 + ((slope + slope_low) * sine + value_low));
 }
 
@@ -173,7 +173,7 @@ inline SineCosineParts<V> sine_cosine_in_parts(V x) {
   const SineTerms<V> terms = {horner(z, -one_over(5040.0), one_over(120.0), -one_over(6.0)) * z * t,
                               horner(z, -one_over(720.0), one_over(24.0), -0.5) * z};
   const auto sine_from = [&](BitsOf<V> row) {
-    return sine_beyond<V>(look_up<V>(sine_rows_128, row & 127), rest, terms);
+    return sine_beyond<V>(look_up<V>(sine_rows_128, row_field<7>(row)), rest, terms);
   };
   const TwoPart<V> sine = sine_from(k.integer);
   return {{flip_sign(sine.high, bits(x)), flip_sign(sine.low, bits(x))}, sine_from(k.integer + 32)};

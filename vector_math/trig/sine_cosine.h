@@ -70,7 +70,7 @@ struct SineCosineFast : SineCosineLevel<double, false> {
     const V z = t * t;
     const V st = ((z * one_over(120.0) - one_over(6.0)) * z + 1.0) * t;
     const V ct = (z * one_over(24.0) + -0.5) * z + 1.0;
-    const auto [sa, ca] = look_up<V>(sine_cosine_64, k.integer & 63);
+    const auto [sa, ca] = look_up<V>(sine_cosine_64, row_field<6>(k.integer));
     sine = flip_sign(sa * ct + ca * st, bits(x));
     cosine = ca * ct - sa * st;
   }
