@@ -229,7 +229,7 @@ struct High {
   template <class V>
   static MaskOf<V> power(V a, V b, V& r) {
     const Exponent<V> x = exponent_of(log2_in_parts(a), b);
-    r = value_of(exp2_in_parts(x)) * from_bits<V>(power_of_two_bits<V>(x.n >> 7));
+    r = from_bits<V>(bits(value_of(exp2_in_parts(x))) + (x.n >> 7 << 52));
     return (a < 0x1p-1022) | magnitude_from(x.leading, 1021.9996);
   }
 };
