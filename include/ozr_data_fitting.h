@@ -268,6 +268,8 @@ typedef int32_t DFSearchCallback(const int64_t* n, const void* site, int64_t* ce
                                  uint32_t* settled, void* params);
 enum { DF_ALL_CELLS_FINAL = 1000 };
 
+/* Here and below the method is 0. */
+
 /* The cells of nsite sites, found by what suits the task and the hints. */
 OZR_EXPORT int32_t ozr_df_kernel_dDFSearch1D(const DFTask1D* task, int64_t method, int64_t nsite,
                                              const double* site, int64_t sitehint,

@@ -537,7 +537,7 @@ OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
 
 /* Quantiles of observations that come block by block, by RSG_SS_STREAM or RSG_SS_STREAM_ONLY.
  * The one parameter is the accuracy, above 0: the rank of a quantile may be off by up to twice
- * this part of all ranks. Included variables are those of the first call. */
+ * this part of all ranks. Included variables and the precision are those of the first call. */
 OZR_EXPORT rsgSSRoutine _rsgdSSStreamQuantiles, _rsgsSSStreamQuantiles;
 
 /* Quantiles of the first order by the weights of the observations, for every variable.

@@ -202,7 +202,10 @@ OZR_EXPORT efnDoubles _efndInv, _efndInv_HA, _efndInv_50, _efndInv_26;
 OZR_EXPORT efnTwoFloats _efnsHypot, _efnsHypot_HA, _efnsHypot_21, _efnsHypot_11;
 OZR_EXPORT efnTwoDoubles _efndHypot, _efndHypot_HA, _efndHypot_50, _efndHypot_26;
 
-/* ---- Trigonometric functions, in radians, of numbers of any size ---- */
+/* ---- Trigonometric functions, in radians, of numbers of any size ----
+ *
+ * Sines, cosines and tangents are computed in blocks: within the accuracy of the level, the last
+ * digits of an element may depend on its neighbours. */
 
 /* sin x. Infinity: NaN, status 1. */
 OZR_EXPORT efnFloats _efnsSin, _efnsSin_HA, _efnsSin_21, _efnsSin_11;

@@ -26,9 +26,9 @@ header.table('The same rounded to one part.', 'double', 'log2_fast_1024',
 header.table('2^(j/128) and its rounding error.', 'double', 'exp2_parts_128',
              [split(mpf(2)**(mpf(j) / 128), lambda x: rounded(x, 'double')) for j in range(128)])
 
-header.table('The encodings of 2^(j/512) less j 2^43: with n 2^43 they give that of 2^(n/512).', 'uint64_t',
-             'exp2_less_steps_512',
-             [encoding(mpf(2)**(mpf(j) / 512), 'double') - (j << 43) for j in range(512)])
+header.table('The encodings of 2^(j/128) less j 2^45: with n 2^45 they give that of 2^(n/128).', 'uint64_t',
+             'exp2_less_steps_128',
+             [encoding(mpf(2)**(mpf(j) / 128), 'double') - (j << 45) for j in range(128)])
 
 # With this factor a straight line between two entries errs as much upwards as downwards.
 centre = mpf(0.99999999283948049)

@@ -179,12 +179,13 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
   const int64_t threads = std::min(offered_threads(threader), functions);
   const bool parallel = threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8);
   const int64_t slices = parallel ? threads : 1;
-  const Scratch<T> scratch((1 + slices + ends.periodic()) * nx);
-  if (!scratch) return DF_NO_MEMORY;
+  NearScratch<T, 128> memory;
+  T* const scratch = memory.take((1 + slices + ends.periodic()) * nx);
+  if (scratch == nullptr) return DF_NO_MEMORY;
   // Both conditions concern the one inner breakpoint: a singular matrix, which rounding may hide.
   if (ends.left == End::not_a_knot && nx == 3) return DF_SINGULAR;
-  NaturalCubic<T, Cells> splines{task, cells, ends, scratch.get()};
-  T *const derivatives = scratch.get() + nx, *const z = derivatives + slices * nx;
+  NaturalCubic<T, Cells> splines{task, cells, ends, scratch};
+  T *const derivatives = scratch + nx, *const z = derivatives + slices * nx;
 
   const bool factored = functions > 1 || ends.periodic();
   if (factored && !splines.template sweep<true>(nullptr)) return DF_SINGULAR;

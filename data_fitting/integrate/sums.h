@@ -20,6 +20,7 @@ T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_
   if (sums.count > 1 && count >= sums.group) {
     T part[sums.count] = {value};
     for (; i + sums.group <= count; i += sums.group)
+#pragma GCC unroll 8  // keeps the sums in registers
       for (int k = 0; k < sums.group; ++k) {
         T& sum = part[k % sums.count];
         const int64_t p = first + (i + k) * step;

@@ -134,10 +134,10 @@ V short_power(V a, V b) {
       (0.16015106795250555 * v - 0.346573687824889) * vv + ((k + log) + 1.000000095979350332 * v);
   // Beyond these bounds every power overflows or vanishes in any case.
   const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
-  const auto [steps, n] = round_by_adding(x, 0x1.8p43);
+  const auto [steps, n] = round_by_adding(x, 0x1.8p45);
   const V t = x - steps;
-  const V s = from_bits<V>(look_up<V>(exp2_less_steps_512, row_field<9>(n)) + (n << 43));
-  return s + (s * t) * (0.2402265115453821 * t + 0.693147207026367);
+  const V s = from_bits<V>(look_up<V>(exp2_less_steps_128, row_field<7>(n)) + (n << 45));
+  return s + (s * t) * horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453);
 }
 inline float any_size_power(float a, float b) {
   return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
