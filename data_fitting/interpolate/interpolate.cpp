@@ -18,7 +18,8 @@ int32_t interpolate_blocks(const Interpolation<T>& in, int64_t first, int64_t en
   return status;
 }
 
-/// One site of one function with up to three powers: nothing is allocated, and no thread asked for.
+/// One site of one function, where callbacks, hints or a quasi-uniform partition have a say: a
+/// callback writes to the results themselves. All others go by interpolate_plain_site.
 template <class T, int terms>
 int32_t interpolate_site(const Interpolation<T>& in) {
   const T s = in.sites.given[0];
