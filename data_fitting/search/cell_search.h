@@ -46,16 +46,15 @@ template <class T>
 struct Sites {
   const T* given;
   bool spread;
-  T spacing;
+  T start, spacing;  // of spread sites; results may be written over the given ones
 
   Sites(int64_t n, const T* given, bool spread)
       : given(given),
         spread(spread),
+        start(spread && n > 0 ? given[0] : 0),
         spacing(spread && n > 1 ? (given[1] - given[0]) / static_cast<T>(n - 1) : 0) {}
 
-  T operator[](int64_t i) const {
-    return spread ? static_cast<T>(i) * spacing + given[0] : given[i];
-  }
+  T operator[](int64_t i) const { return spread ? static_cast<T>(i) * spacing + start : given[i]; }
   /// Some sites from `first` on: where they stand or, if they have to be made, in `room`.
   const T* run(int64_t first, int64_t count, T* room) const {
     if (!spread) return given + first;

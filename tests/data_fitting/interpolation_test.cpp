@@ -294,9 +294,9 @@ TYPED_TEST(Interpolation, ResultsMayStandWhereTheSitesWere) {
   using T = TypeParam;
   const std::vector<double> c = {1, 2, 3, 4, 5, 6};
   const int32_t orders[] = {1, 1};
-  const int64_t n = 40;
+  const int64_t n = 100;
   for (const int64_t order : {2, 4, 6})
-    for (const int64_t hint : {int64_t{0}, int64_t{DF_SORTED_SITES}}) {
+    for (const int64_t hint : {DF_LOOSE_SITES, DF_UNIFORM_SITES, DF_SORTED_SITES}) {
       test::SplineTask<T> spline({0, 1}, order, 0, c);
       const auto evaluate = [&](const T* site, T* r) {
         test::DataFitting<T>::interpolate(spline.task, 0, 0, n, site, hint, 2, orders, nullptr, r,
