@@ -15,7 +15,7 @@ int main() {
   constexpr int32_t vectors = 1000000;
   std::vector<double> r(2 * vectors);
 
-  rsgStreamState* stream;
+  rsgStreamState* stream = nullptr;
   int32_t status = __rsgNewStreamEx(&stream, RSG_MT19937, 0, nullptr);
   if (status == 0) status = _rsgdRngGaussianMV(2, stream, vectors, r.data(), 2, 0, mean, factor);
   __rsgDeleteStream(&stream);

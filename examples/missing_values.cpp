@@ -20,7 +20,7 @@ int main() {
   const int32_t variables = 2, observations = 1000, storage = RSG_SS_BY_OBSERVATION;
   const double mean[] = {0, 0}, factor[] = {1, 0, 0.9, 0.43588989435406739};
   std::vector<double> x(2 * observations);
-  rsgStreamState* stream;
+  rsgStreamState* stream = nullptr;
   if (__rsgNewStreamEx(&stream, RSG_MT19937, 0, nullptr) != 0) return 1;
   _rsgdRngGaussianMV(2, stream, observations, x.data(), 2, 0, mean, factor);
   __rsgDeleteStream(&stream);

@@ -11,7 +11,7 @@
 int main() {
   const int32_t variables = 1, block = 1000, storage = RSG_SS_BY_OBSERVATION;
   std::vector<double> x(block);
-  rsgStreamState* stream;
+  rsgStreamState* stream = nullptr;
   if (__rsgNewStreamEx(&stream, RSG_MT19937, 0, nullptr) != 0) return 1;
 
   // If no task can be made, the calls below answer with a status.

@@ -19,7 +19,7 @@ constexpr int32_t threads = 8, paths = 1 << 20, block = 4096;
 /// its own part: what comes out does not depend on how fast they run.
 void simulate(int32_t thread, double& payment) {
   const uint32_t seed = 2026;
-  rsgStreamState* stream;
+  rsgStreamState* stream = nullptr;
   int32_t status = __rsgNewStreamEx(&stream, RSG_MRG32K3A, 1, &seed);
   // Inversion takes one number of the sequence for each normal one.
   if (status == 0) status = __rsgSkipAheadStream(stream, uint64_t{paths} * thread);

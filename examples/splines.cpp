@@ -28,7 +28,7 @@ int main() {
   if (status == DF_OK)
     status = ozr_df_kernel_dDFInterpolate1D(
         task, 0, 0, static_cast<int64_t>(sites.size()), sites.data(), DF_SORTED_SITES, 2, orders,
-        nullptr, r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+        nullptr, r.data(), DF_ORDERS_TOGETHER, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
         nullptr, nullptr, nullptr, &threads::all);
 
   const double from = 0, to = 4;

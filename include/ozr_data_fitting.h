@@ -57,7 +57,7 @@ enum {
 
 /* ---- What a task is told ---- */
 
-/* xhint: the partition, whose breakpoints ascend. */
+/* xhint: the partition, whose breakpoints ascend. This is not checked. */
 enum {
   DF_GENERAL = 0,
   DF_GENERAL_REBUILD =
@@ -83,17 +83,20 @@ enum {
    * read. */
   DF_PERIODIC_TYPE = 2,
   /* Functions given by their values alone, with s_order 0. */
-  DF_LOOK_UP = 6, /* defined at the breakpoints only */
-  DF_STEPS_FROM_RIGHT = 7,
-  DF_STEPS_FROM_LEFT = 8 /* continuous from the left */
+  DF_LOOK_UP = 6,          /* defined at the breakpoints only */
+  DF_STEPS_FROM_RIGHT = 7, /* y[i] from x[i] up to, but without, x[i + 1] */
+  /* Values: y[i] behind x[i] up to x[i + 1]. Integrals take y[i + 1] there. */
+  DF_STEPS_FROM_LEFT = 8
 };
 
 /* bc_type: the boundary conditions, whose values stand in bc[0] for the left end and in bc[1] for
  * the right one. Every function has the same. */
 enum {
   DF_NO_CONDITION = 0,
-  DF_NOT_A_KNOT = 1, /* the third derivative goes on over the first and the last inner breakpoint */
-  DF_FREE_END = 2,   /* the second derivative is 0 */
+  /* Natural and default cubics: the third derivative goes on over the first and the last inner
+   * breakpoint. The others take the end's slope from the same equation, and it may jump there. */
+  DF_NOT_A_KNOT = 1,
+  DF_FREE_END = 2, /* the second derivative is 0 */
   /* Given derivatives: one for each end, joined by |. */
   DF_FIRST_LEFT = 4,
   DF_FIRST_RIGHT = 8,
@@ -108,7 +111,9 @@ enum {
   DF_FIRST_DERIVATIVES = 1,  /* at the nx - 2 inner breakpoints */
   DF_SECOND_DERIVATIVES = 2, /* there too */
   DF_KNOTS = 8,              /* nx + 1 knots, see the quadratic splines */
-  DF_END_KNOTS = 4           /* joined to DF_KNOTS: only the first and the last inner knot */
+  /* Joined to DF_KNOTS: ic holds two numbers, the first and the last inner knot. The others lie
+   * evenly between them, and each must fall into its own cell. */
+  DF_END_KNOTS = 4
 };
 
 /* Breakpoint indices between which the cells of a bin lie: above lower, up to upper. */
@@ -225,7 +230,7 @@ OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFLinearSpline1D, ozr_df_kernel_sDFLin
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFQuadraticSpline1D, ozr_df_kernel_sDFQuadraticSpline1D;
 
 /* Cubics whose first and second derivatives are continuous. Takes DF_NOT_A_KNOT (nx 4 or more),
- * DF_FREE_END, given derivatives, or DF_PERIODIC without a value. */
+ * DF_FREE_END, given derivatives, or DF_PERIODIC with s_type DF_PERIODIC_TYPE. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFNaturalCubicSpline1D,
     ozr_df_kernel_sDFNaturalCubicSpline1D;
 
@@ -234,7 +239,8 @@ OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFNaturalCubicSpline1D,
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFHermiteCubicSpline1D,
     ozr_df_kernel_sDFHermiteCubicSpline1D;
 
-/* Cubics from given second derivatives: ic_type DF_SECOND_DERIVATIVES. Boundary conditions as
+/* Cubics from given second derivatives: ic_type DF_SECOND_DERIVATIVES. The first derivative is
+ * continuous only where these are a natural cubic's. Boundary conditions as
  * for natural cubics; with DF_PERIODIC bc[0] is the second derivative at the ends. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFDefaultCubicSpline1D,
     ozr_df_kernel_sDFDefaultCubicSpline1D;
@@ -288,7 +294,7 @@ OZR_EXPORT int32_t ozr_df_kernel_sDFSearch1D(const DFTask1D* task, int64_t metho
 enum { DF_WANT_CELLS = 2 };
 
 /* rhint: the m wanted orders of one site together, r[(f * nsite + i) * m + k], or all sites of one
- * order, r[(f * m + k) * nsite + i]; f is the function. */
+ * order, r[(f * m + k) * nsite + i], as with 0; f is the function. */
 enum { DF_ORDERS_TOGETHER = 16, DF_SITES_TOGETHER = 32 };
 
 /* The caller's own spline, called with runs of sites (doubles or floats, as the task) and their
@@ -316,7 +322,7 @@ OZR_EXPORT int32_t ozr_df_kernel_sDFInterpolate1D(
 /* ---- Integrals ---- */
 
 /* rhint: all pairs of limits of one function together, r[f * nlim + j], or all functions of one
- * pair, r[j * ny + f]. */
+ * pair, r[j * ny + f], as with 0. */
 enum { DF_PAIRS_TOGETHER = 16, DF_FUNCTIONS_TOGETHER = 32 };
 
 /* The caller's own integrals from *llim to *rlim (doubles or floats, as the task), which lie in the

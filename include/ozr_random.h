@@ -103,7 +103,8 @@ typedef struct rsgStreamState {
 
 /* Makes a stream from n seeds. Seeds that are missing are chosen by the generator; without any, the
  * stream is that of the seed 1. The handle is written as soon as there is a record: a stream that
- * fails after that must be deleted too. */
+ * fails after that must be deleted too. Begin with a null handle, which a wrong id leaves as it
+ * was. What takes a stream doesn't check it: look at this status first. */
 OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
                                     const uint32_t* seeds);
 /* Deletes a stream and clears the handle. */

@@ -36,7 +36,8 @@ enum {
   RSG_SS_PACKED_BY_ROWS = 2     /* row i holds its columns i to p - 1 */
 };
 
-/* What stands for a missing value, in either precision: a quiet NaN with its sign set. */
+/* What stands for a missing value, in either precision: a quiet NaN with its sign set, which NAN
+ * has not. Only _rsgdSSMissingValues and its twin know of it: fill the gaps before all else. */
 #define RSG_SS_MISSING (-__builtin_nan(""))
 
 /* ---- Estimates and methods ---- */
@@ -521,16 +522,25 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
                              const ThreaderTable* threader);
 
 /* Moments, sums, variances, covariances and correlations, by RSG_SS_ONE_PASS, RSG_SS_FAST or
- * RSG_SS_KNOWN_MEAN, or one of the two conversions. Field weight_sums, which begins as two
- * zeros, lets results go on from call to call: those of earlier observations are read first, and
- * in one pass central moments of lower order are written along where the task has room for them. */
+ * RSG_SS_KNOWN_MEAN, or one of the two conversions. With weights, variances and covariances are
+ * divided by W - W2 / W, W being the sum of the weights and W2 that of their squares.
+ *
+ * Results are made from others, whose fields must be set too: covariances, correlations, central
+ * sums and cross-products from the mean; central moments of order k from the mean and the raw
+ * moments up to k, as with RSG_SS_FAST central sums; variation, skewness and kurtosis from the
+ * mean and the raw and central moments of order 2, of 2 and 3, and of 2 to 4 (central: 2 and 4).
+ *
+ * Field weight_sums, which begins as two zeros, lets results go on from call to call: those of
+ * earlier observations are read first, and in one pass central moments of lower order are written
+ * along where the task has room for them. */
 OZR_EXPORT rsgSSRoutine _rsgdSSBasic, _rsgsSSBasic;
 
 /* Minima and maxima, by RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they begin as
  * infinities, as a first observation, or as the extremes of earlier ones. */
 OZR_EXPORT rsgSSRoutine _rsgdSSMinmax, _rsgsSSMinmax;
 
-/* Quantiles and sorted observations, by RSG_SS_FAST. Orders lie between 0 and 1; the order_count
+/* Quantiles and sorted observations, by RSG_SS_FAST, without weights. Orders q lie between 0 and 1,
+ * and stand for the rank (n - 1) q from 0 on, linearly between neighbours; the order_count
  * quantiles of one variable stand together. The results of included variables stand one after
  * another. */
 OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
@@ -576,15 +586,16 @@ OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
 
 /* Replaces missing values by random numbers that fit the others, several times over, and
  * estimates mean and covariance each time, by RSG_SS_IMPUTE. The last copy is written into the
- * observations themselves. Values are the same in every call. The five parameters are the
- * largest number of iterations of the first estimate (50), the iterations for each copy (30),
- * the accuracy of the first estimate (0.001), the number of copies, and that of missing values,
- * which must be right. simulated_values holds the missing values of one copy after another,
- * observation by observation; estimates one record for every iteration of every copy: p means,
- * then the covariances packed by rows. Both have exactly as many numbers as their counts say. An
- * initial estimate is such a record; without one, data whose scale is far from 1 should be
- * scaled. A prior is p means, the number of observations that they count for, the degrees of
- * freedom, and the scale matrix of the covariance packed by rows. */
+ * observations themselves. Values are the same in every call. Weights are not read, and wrong
+ * observations spoil the filling: mark them as missing too. The five parameters are the largest
+ * number of iterations of the first estimate (50), the iterations for each copy (30), the accuracy
+ * of the first estimate (0.001), the number of copies, and that of missing values, which must be
+ * right. simulated_values holds the missing values of one copy after another, observation by
+ * observation; estimates one record for every iteration of every copy: p means, then the
+ * covariances packed by rows. Both have exactly as many numbers as their counts say. An initial
+ * estimate is such a record; without one, data whose scale is far from 1 should be scaled. A prior
+ * is p means, the number of observations that they count for, the degrees of freedom, and the scale
+ * matrix of the covariance packed by rows. */
 OZR_EXPORT rsgSSRoutine _rsgdSSMissingValues, _rsgsSSMissingValues;
 
 /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, from the fields distance_...
