@@ -6,7 +6,6 @@
 // of the stride are undefined.
 #include <cstring>
 
-#include "numeric/packs.h"
 #include "vector_math/control/function_record.h"
 
 namespace ozr {
@@ -46,36 +45,29 @@ void copy_all(int64_t n, const T* from, T* to) {
   if (n > 0) std::memmove(to, from, static_cast<size_t>(n) * sizeof(T));
 }
 
-/// A processor stores one element in the time of one pack: as many as fill a pack go at once.
+/// Calls copy_one(i) for i from 0 to n - 1, in fours: to count each address from the one before
+/// takes longer than the copies.
+template <class CopyOne>
+void in_fours(int64_t n, CopyOne copy_one) {
+  int64_t i = 0;
+  for (; n - i >= 4; i += 4) {
+#pragma GCC unroll 4
+    for (int k = 0; k < 4; ++k) copy_one(i + k);
+  }
+  for (; i < n; ++i) copy_one(i);
+}
+
 template <class T>
 void pack_by_stride(int64_t n, const T* a, int64_t stride, T* y, int32_t flag) {
   n = widened(n, flag), stride = widened(stride, flag);
   if (stride == 1) return copy_all(n, a, y);
-  int64_t i = 0;
-  if constexpr (sizeof(T) < 16) {
-    using Real = std::conditional_t<sizeof(T) == 4, float, double>;
-    using V = PackOf<Real>;
-    const auto element = [=](int64_t k) {
-      return load<Real>(reinterpret_cast<const Real*>(a + k * stride));
-    };
-    for (; n - i >= lanes_of<V>; i += lanes_of<V>) {
-      V pack;
-      if constexpr (lanes_of<V> == 2)
-        pack = V{element(i), element(i + 1)};
-      else
-        pack = V{element(i), element(i + 1), element(i + 2), element(i + 3)};
-      store(pack, reinterpret_cast<Real*>(y + i));
-    }
-  }
-#pragma GCC unroll 4
-  for (; i < n; ++i) copy(a + i * stride, y + i);
+  in_fours(n, [=](int64_t i) { copy(a + i * stride, y + i); });
 }
 
 template <class T>
 void pack_by_index(int64_t n, const T* a, const void* indices, T* y, int32_t flag) {
   with_integers(n, indices, flag, [=](int64_t n, auto index) {
-#pragma GCC unroll 4
-    for (int64_t i = 0; i < n; ++i) copy(a + index(i), y + i);
+    in_fours(n, [=](int64_t i) { copy(a + index(i), y + i); });
   });
 }
 
@@ -104,15 +96,13 @@ template <class T>
 void unpack_by_stride(int64_t n, const T* a, T* y, int64_t stride, int32_t flag) {
   n = widened(n, flag), stride = widened(stride, flag);
   if (stride == 1) return copy_all(n, a, y);
-#pragma GCC unroll 4
-  for (int64_t i = 0; i < n; ++i) copy(a + i, y + i * stride);
+  in_fours(n, [=](int64_t i) { copy(a + i, y + i * stride); });
 }
 
 template <class T>
 void unpack_by_index(int64_t n, const T* a, T* y, const void* indices, int32_t flag) {
   with_integers(n, indices, flag, [=](int64_t n, auto index) {
-#pragma GCC unroll 4
-    for (int64_t i = 0; i < n; ++i) copy(a + i, y + index(i));
+    in_fours(n, [=](int64_t i) { copy(a + i, y + index(i)); });
   });
 }
 
