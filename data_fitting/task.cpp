@@ -1,7 +1,8 @@
 // Data-fitting tasks: creation, the editors and deletion.
 //
-// A task keeps the addresses of the caller's arrays. It owns three blocks: the lists of the
-// functions' values and of their coefficients, and the bin index.
+// A task keeps the addresses of the caller's arrays. It is one block of memory, with the bin index
+// and with lists for the values and the coefficients of one function. Longer lists are blocks of
+// their own.
 #include "data_fitting/search/bins.h"
 #include "data_fitting/spline_task.h"
 #include "frame/bindings.h"
@@ -14,19 +15,42 @@ static bool is_partition_hint(int64_t hint) {
   return hint == DF_GENERAL || hint == DF_GENERAL_REBUILD || hint == DF_QUASI_UNIFORM ||
          hint == DF_UNIFORM;
 }
+
+struct TaskBlock {
+  DFTask1D task;
+  const void* own_y;
+  void* own_scoeff;
+  DFCellBins bins;
+};
+static TaskBlock& block_of(DFTask1D& task) { return reinterpret_cast<TaskBlock&>(task); }
+
+/// A list of addresses, and the place in the block for a single one.
 template <class Address>
-static void release(Address*& addresses, int64_t& slots) {
-  release(addresses);
-  addresses = nullptr, slots = 0;
+struct AddressList {
+  Address*& addresses;
+  int64_t& slots;
+  Address* own;
+
+  void release() const {
+    if (addresses != own) ozr::release(addresses);
+    addresses = nullptr, slots = 0;
+  }
+};
+static AddressList<const void*> values_of(DFTask1D& task) {
+  return {task.y, task.y_slots, &block_of(task).own_y};
+}
+static AddressList<void*> coefficients_of(DFTask1D& task) {
+  return {task.scoeff, task.scoeff_slots, &block_of(task).own_scoeff};
 }
 
 /// Replaces a list of addresses by one of count slots. Of these the first `given` get their
 /// address, first, first + stride and so on; the others are to be given one at a time.
 template <class Address, class T>
-static int32_t replace(Address*& addresses, int64_t& slots, int64_t count, int64_t given, T* first,
+static int32_t replace(const AddressList<Address>& list, int64_t count, int64_t given, T* first,
                        int64_t stride) {
-  release(addresses, slots);
-  addresses = allocate<Address>(count);
+  list.release();
+  const auto& [addresses, slots, own] = list;
+  addresses = count == 1 ? own : allocate<Address>(count);
   if (addresses == nullptr) return DF_NO_MEMORY;
   for (int64_t k = 0; k < count; ++k) addresses[k] = k < given ? first + k * stride : nullptr;
   slots = count;
@@ -37,7 +61,7 @@ template <class T>
 static int32_t set_values(DFTask1D& task, int64_t ny, int64_t yhint, const T* y) {
   const int64_t count = yhint == DF_INTERLEAVED ? 1 : ny;
   const int64_t given = yhint == DF_SEPARATE_ARRAYS ? 1 : count;
-  return replace(task.y, task.y_slots, count, given, y, task.nx);
+  return replace(values_of(task), count, given, y, task.nx);
 }
 
 template <class T>
@@ -45,7 +69,7 @@ static int32_t set_coefficients(DFTask1D& task, int64_t hint, T* scoeff) {
   if (task.ny == 0) return DF_BAD_NY;
   const int64_t pieces = task.s_type == 1 ? task.nx : task.nx - 1;
   const int64_t given = (hint & DF_SEPARATE_ARRAYS) != 0 ? 1 : task.ny;
-  return replace(task.scoeff, task.scoeff_slots, task.ny, given, scoeff, pieces * task.s_order);
+  return replace(coefficients_of(task), task.ny, given, scoeff, pieces * task.s_order);
 }
 
 static void index_partition(DFTask1D& task) {
@@ -74,7 +98,7 @@ static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xh
   if (!is_layout(yhint)) return DF_BAD_YHINT;
 
   // From here on the handle keeps what was built, for the caller to delete.
-  auto* const task = allocate<DFTask1D>();
+  auto* const task = reinterpret_cast<DFTask1D*>(allocate<TaskBlock>());
   *handle = task;
   if (task == nullptr) return DF_NO_MEMORY;
   *task = DFTask1D{};
@@ -83,11 +107,12 @@ static int32_t create_task(DFTask1D** handle, int64_t nx, const T* x, int64_t xh
   task->ny = ny, task->yhint = yhint, task->flags = flags;
   task->kind = data_fitting_kind;
   task->precision = sizeof(T) == sizeof(double);
-  task->bins = allocate<DFCellBins>();
-  if (task->bins == nullptr) return DF_NO_MEMORY;
+  task->bins = &block_of(*task).bins;
   task->dimension = 1;  // the editors leave other tasks alone
-  clear_bins(*task, 0, nx);
-  if (xhint != DF_UNIFORM) index_partition(*task);
+  if (xhint == DF_UNIFORM)
+    clear_bins(*task, 0, nx);
+  else
+    index_partition(*task);
   return DF_OK;
 }
 
@@ -205,9 +230,8 @@ static int32_t edit_integer(DFTask1D* task, int64_t attribute, int64_t value) {
 static int32_t delete_task(DFTask1D** handle) {
   if (handle == nullptr || *handle == nullptr) return DF_NO_TASK;
   DFTask1D* const task = *handle;
-  release(task->y, task->y_slots);
-  release(task->scoeff, task->scoeff_slots);
-  release(task->bins);
+  values_of(*task).release();
+  coefficients_of(*task).release();
   release(task);
   *handle = nullptr;
   return DF_OK;

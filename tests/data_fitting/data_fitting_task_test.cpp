@@ -159,6 +159,17 @@ TYPED_TEST(DataFittingTask, KeepsAnAddressForEachFunction) {
   EXPECT_EQ(this->services.edit_array(this->task, DF_ATTR_Y, y), DF_OK);
   EXPECT_EQ(this->task->y[8], y + 40);
 
+  // From one function to two, and back.
+  ASSERT_EQ(this->create(5, DF_GENERAL, 1, 0), DF_OK);
+  ASSERT_EQ(set(4, 0, 0), DF_OK);
+  for (const int64_t last : {1, 0}) {
+    EXPECT_EQ(ozr_df_kernel_iEditVal(this->task, DF_ATTR_NY, last + 1), DF_OK);
+    EXPECT_EQ(this->services.edit_array(this->task, DF_ATTR_Y, y), DF_OK);
+    EXPECT_EQ(this->services.edit_array(this->task, DF_ATTR_SCOEFF, c), DF_OK);
+    EXPECT_EQ(this->task->y[last], y + 5 * last);
+    EXPECT_EQ(this->task->scoeff[last], c + 16 * last);
+  }
+
   ASSERT_EQ(this->create(5, DF_GENERAL, 0, 0), DF_OK);
   EXPECT_EQ(this->services.edit_array(this->task, DF_ATTR_SCOEFF, c), DF_BAD_NY);
 }
