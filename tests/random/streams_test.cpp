@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <cstring>
 #include <thread>
 
@@ -83,6 +84,7 @@ TEST(Streams, CopyTheirStateOntoEqualOnes) {
   uint32_t expected[7], got[7];
   _rsgiRngUniformBits(0, a, 4, expected);
   ASSERT_EQ(__rsgAddChunk(b, 20, nullptr, block(8, 1), 8), 0);
+  ASSERT_EQ(__rsgAddChunk(b, 21, nullptr, std::calloc(1, 8), 8), 0);  // programs have no other
   EXPECT_EQ(__rsgCopyStreamState(b, a), 0);
   EXPECT_EQ(__rsgSearchChunk(b, 20), nullptr);
   _rsgiRngUniformBits(0, a, 7, expected);
