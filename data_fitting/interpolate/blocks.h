@@ -20,7 +20,7 @@ int32_t interpolate_side(const Interpolation<T>& in, int side, const SiteGroup<T
     for (int64_t i = 0; i < group.count; ++i)
       group.piece[i] = std::min(group.piece[i], in.task.nx - 2);
   const int64_t count = group.count;  // a callback that writes to it changes this copy only
-  return callback(&count, group.piece, group.site, group.results.r, params);
+  return callback(&count, group.piece, group.site, group.r, params);
 }
 
 /// A block whose sites are put in order: those left of the partition, inside, and right of it.
@@ -29,6 +29,7 @@ template <class T>
 struct BlockBySide {
   T site[block_sites];
   int64_t place[block_sites];  // of each site in the block
+  std::array<Layout, 3> layout;
   std::array<SiteGroup<T>, 3> group;
 };
 
@@ -48,10 +49,14 @@ void sort_by_side(const Interpolation<T>& in, const SiteGroup<T>& block, T* wait
     ++count[side_of[i] = s < in.task.x[0] ? left : is_right ? right : inside];
   }
   std::array<int64_t, 3> next = {0, count[left], count[left] + count[inside]};
-  for (const int side : {left, inside, right})
-    sides.group[side] = {
-        count[side], sides.site + next[side], block.cell + next[side], block.piece + next[side],
-        Results<T>::by_site(waiting + next[side] * slots * in.task.functions, count[side], slots)};
+  for (const int side : {left, inside, right}) {
+    const int64_t from = next[side];
+    sides.layout[side] = Layout::by_site(count[side], slots);
+    sides.group[side] = {count[side],           sides.site + from,
+                         block.cell + from,     block.piece + from,
+                         block.distance + from, waiting + from * slots * in.task.functions,
+                         &sides.layout[side]};
+  }
   for (int64_t i = 0; i < block.count; ++i) {
     const int64_t at = next[side_of[i]]++;
     sides.place[at] = i, sides.site[at] = block.site[i];
@@ -82,13 +87,12 @@ int32_t interpolate_sides(const Interpolation<T>& in, int64_t first, int64_t cou
 
 template <class T>
 void hand_back(const BlockBySide<T>& sides, int64_t functions, int64_t slots,
-               const Results<T>& results) {
+               const SiteGroup<T>& block) {
   const int64_t* to = sides.place;
   for (const SiteGroup<T>& group : sides.group) {
     for (int64_t f = 0; f < functions; ++f)
       for (int64_t k = 0; k < slots; ++k)
-        for (int64_t i = 0; i < group.count; ++i)
-          results.at(f, to[i], k) = group.results.at(f, i, k);
+        for (int64_t i = 0; i < group.count; ++i) block.result(f, to[i], k) = group.result(f, i, k);
     to += group.count;
   }
 }
@@ -109,7 +113,7 @@ int32_t interpolate_with_callbacks(const Interpolation<T>& in, int64_t first,
   BlockBySide<T> sides;
   sort_by_side(in, block, waiting, sides);
   const int32_t status = interpolate_sides(in, first, block.count, block.cell, sides, sorted_from);
-  if (status >= 0 || !in.all_or_none) hand_back(sides, functions, slots, block.results);
+  if (status >= 0 || !in.all_or_none) hand_back(sides, functions, slots, block);
   return status;
 }
 
@@ -147,10 +151,15 @@ bool interpolate_in_one_cell(const Interpolation<T>& in, int64_t first, const Si
 template <class T>
 int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t count,
                           int64_t& sorted_from) {
-  T room[block_sites];
+  T room[block_sites], distance[block_sites];
   int64_t cell[block_sites], piece[block_sites];
-  const SiteGroup<T> block = {count, in.sites.run(first, count, room), cell, piece,
-                              in.results.from(first)};
+  const SiteGroup<T> block = {.count = count,
+                              .site = in.sites.run(first, count, room),
+                              .cell = cell,
+                              .piece = piece,
+                              .distance = distance,
+                              .r = in.r + first * in.layout.site,
+                              .layout = &in.layout};
   if (in.user.any()) return interpolate_with_callbacks(in, first, block, sorted_from);
   if (interpolate_in_one_cell(in, first, block, sorted_from)) return DF_OK;
 
@@ -160,7 +169,7 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
   status = find_pieces(in, block);
   if (status >= 0) status = evaluate(in, block);
   // A look-up that fails leaves zeros for its first function where it writes site by site.
-  if (status < 0 && !in.all_or_none) std::fill_n(block.results.r, count * in.orders.count(), T(0));
+  if (status < 0 && !in.all_or_none) std::fill_n(block.r, count * in.orders.count(), T(0));
   return status;
 }
 

@@ -36,12 +36,12 @@ int32_t interpolate_site(const Interpolation<T>& in) {
   const int64_t piece = std::clamp<int64_t>(cell - 1, 0, nx - 2);
   if (const auto& [callback, params] = in.user[side]; callback != nullptr) {
     const int64_t one = 1;
-    return callback(&one, &piece, &s, in.results.r, params);
+    return callback(&one, &piece, &s, in.r, params);
   }
   const T* const c = in.task.coefficients(0) + piece * terms;
   const T t = s - in.task.breakpoint(piece);
   in.orders.each([&](int64_t k, int64_t slot) {
-    with_order(k, [&](auto order) { in.results.r[slot] = derivative<terms, order, true>(t, c); });
+    with_order(k, [&](auto order) { in.r[slot] = derivative<terms, order, true>(t, c); });
   });
   return DF_OK;
 }
@@ -106,14 +106,20 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
       n > 1 + view.nx / 16 && site[0] <= site[1])
     search->method = sorted_search;
   const bool wants_cells = (type & DF_WANT_CELLS) != 0;
-  Interpolation<T> in = {.task = view,
-                         .kind = kind,
-                         .sites = Sites<T>(n, site, (sitehint & DF_UNIFORM_SITES) != 0),
-                         .search = *search,
-                         .orders = Orders(ndorder, dorder, (task->flags & 1) != 0),
-                         .results = {r, 0, 0, 0},
-                         .cell = wants_cells ? cell : nullptr,
-                         .user = user};
+  const bool by_site = rhint == DF_BY_FUNCTION || rhint == DF_SEPARATE_ARRAYS;
+  const Orders orders(ndorder, dorder, (task->flags & 1) != 0);
+  const Layout layout =
+      by_site ? Layout::by_site(n, orders.count()) : Layout::by_slot(n, orders.count());
+  const Interpolation<T> in = {.task = view,
+                               .kind = kind,
+                               .sites = Sites<T>(n, site, (sitehint & DF_UNIFORM_SITES) != 0),
+                               .search = *search,
+                               .orders = orders,
+                               .r = r,
+                               .layout = layout,
+                               .cell = wants_cells ? cell : nullptr,
+                               .user = user,
+                               .all_or_none = !by_site};
 
   if (n == 1 && !wants_cells && !in.sites.spread && ndorder <= 4 && task->ny <= 1 &&
       search_cb == nullptr) {
@@ -122,12 +128,7 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
     if (kind == DFSplineKind::cubic) return interpolate_site<T, 4>(in);
   }
 
-  const int64_t slots = in.orders.count();
   if (!is_layout(rhint)) return DF_BAD_RHINT;
-  const bool by_site = rhint == DF_BY_FUNCTION || rhint == DF_SEPARATE_ARRAYS;
-  in.all_or_none = !by_site;
-  in.results = by_site ? Results<T>::by_site(r, n, slots) : Results<T>::by_slot(r, n, slots);
-
   const bool few = n < 32 && view.nx < INT32_MAX && (task->flags & 3) == 0;
   if (few) {
     // Even without sites a search callback is asked, and the orders of a look-up are checked.

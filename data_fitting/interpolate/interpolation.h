@@ -40,33 +40,28 @@ class Orders {
   bool wide_, value_only_;
 };
 
-/// Where results go: each function, site and slot has its distance.
-template <class T>
-struct Results {
-  T* r;
+/// Where results go: the distances between functions, sites and slots.
+struct Layout {
   int64_t function, site, slot;
 
-  static Results by_slot(T* r, int64_t sites, int64_t slots) {
-    return {r, slots * sites, 1, sites};
-  }
-  static Results by_site(T* r, int64_t sites, int64_t slots) {
-    return {r, slots * sites, slots, 1};
-  }
-  T& at(int64_t f, int64_t i, int64_t k) const { return r[f * function + i * site + k * slot]; }
-  Results from(int64_t first) const { return {r + first * site, function, site, slot}; }
+  static Layout by_slot(int64_t sites, int64_t slots) { return {slots * sites, 1, sites}; }
+  static Layout by_site(int64_t sites, int64_t slots) { return {slots * sites, slots, 1}; }
 };
 
+/// Records are built in their place and read field by field: a copy of fields that were written
+/// just before waits for the memory.
 template <class T>
 struct Interpolation {
   const TaskView<T>& task;
   DFSplineKind kind;
   Sites<T> sites;
   const CellSearch<T>& search;
-  Orders orders;
-  Results<T> results;
+  const Orders& orders;
+  T* r;
+  const Layout& layout;
   void* cell;  // null when the cells aren't wanted
   const CallersSplines<DFInterpCallback>& user;
-  bool all_or_none = false;  // of a block's results, when something fails
+  bool all_or_none;  // of a block's results, when something fails
 };
 
 constexpr int64_t block_sites = 64;
@@ -78,7 +73,13 @@ struct SiteGroup {
   const T* site;
   int64_t* cell;
   int64_t* piece;  // of functions given by values, the breakpoint
-  Results<T> results;
+  T* distance;     // from the breakpoint of the piece to the site
+  T* r;
+  const Layout* layout;
+
+  T& result(int64_t f, int64_t i, int64_t slot) const {
+    return r[f * layout->function + i * layout->site + slot * layout->slot];
+  }
 };
 
 /// Result `slot` of function f at every site of the group is compute(i). Inlined: to hand the
@@ -86,8 +87,8 @@ struct SiteGroup {
 template <class T, class Compute>
 [[gnu::always_inline]] inline void store_results(const SiteGroup<T>& group, int64_t f, int64_t slot,
                                                  Compute compute) {
-  const int64_t count = group.count, stride = group.results.site;
-  T* r = &group.results.at(f, 0, slot);
+  const int64_t count = group.count, stride = group.layout->site;
+  T* r = &group.result(f, 0, slot);
   for (int64_t i = 0; i < count; ++i, r += stride) *r = compute(i);
 }
 
@@ -112,21 +113,39 @@ int64_t matching_breakpoint(const Interpolation<T>& in, int64_t cell, T s) {
 }
 
 /// From cells to pieces. Sites outside the partition belong to the first and the last piece.
+///
+/// Distances are taken here, before the first result is stored, which may be where the sites stand.
 template <class T>
 int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  const int64_t nx = in.task.nx;
-  const int64_t last_piece = uses_values(in.kind) ? nx - 1 : nx - 2;
-  for (int64_t i = 0; i < group.count; ++i)
-    group.piece[i] = std::min(group.cell[i] - (group.cell[i] > 0), last_piece);
+  const int64_t count = group.count, last_piece = in.task.nx - (uses_values(in.kind) ? 1 : 2);
+  const T *const site = group.site, *const x = in.task.x;
+  const int64_t* const cell = group.cell;
+  int64_t* const piece = group.piece;
+  T* const distance = group.distance;
+  const auto place = [=](auto breakpoint) {
+    for (int64_t i = 0; i < count; ++i) {
+      const int64_t k = std::min(cell[i] - (cell[i] > 0), last_piece);
+      piece[i] = k, distance[i] = site[i] - breakpoint(k);
+    }
+  };
+  if (in.task.uniform)
+    place([step = in.task.step, first = x[0]](int64_t k) {
+      return static_cast<T>(k) * step + first;
+    });
+  else
+    place([x](int64_t k) { return x[k]; });
+
   if (in.kind == DFSplineKind::quadratic_with_knots) {
     const Knots<T> knots(in.task);
-    for (int64_t i = 0; i < group.count; ++i)
-      group.piece[i] += group.site[i] >= knots[group.piece[i] + 1];
+    for (int64_t i = 0; i < count; ++i) {
+      piece[i] += site[i] >= knots[piece[i] + 1];
+      distance[i] = site[i] - in.task.breakpoint(piece[i]);
+    }
   }
   if (in.kind == DFSplineKind::look_up) {
-    for (int64_t i = 0; i < group.count; ++i) {
-      group.piece[i] = matching_breakpoint(in, group.cell[i], group.site[i]);
-      if (group.piece[i] < 0) return DF_NOT_A_BREAKPOINT;
+    for (int64_t i = 0; i < count; ++i) {
+      piece[i] = matching_breakpoint(in, cell[i], site[i]);
+      if (piece[i] < 0) return DF_NOT_A_BREAKPOINT;
     }
   }
   return DF_OK;
@@ -153,25 +172,14 @@ int32_t evaluate_values(const Interpolation<T>& in, const SiteGroup<T>& group) {
   return DF_OK;
 }
 
-/// How far each site is from the breakpoint of its piece. Taken before the first result is stored,
-/// which may be where the sites stand.
-template <class T>
-void take_distances(const Interpolation<T>& in, const SiteGroup<T>& group, T* t) {
-  with_cells(in.task, [&](const auto& cells) {
-    for (int64_t i = 0; i < group.count; ++i)
-      t[i] = group.site[i] - cells.breakpoint(group.piece[i]);
-  });
-}
-
 template <class T>
 void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group) {
   const int64_t terms = in.task.record.s_order;
-  T t[block_sites];
-  take_distances(in, group, t);
   for (int64_t f = 0; f < in.task.functions; ++f)
     in.orders.each([&](int64_t k, int64_t slot) {
       store_results(group, f, slot, [&](int64_t i) {
-        return derivative_of_any(terms, k, t[i], in.task.coefficients(f) + group.piece[i] * terms);
+        return derivative_of_any(terms, k, group.distance[i],
+                                 in.task.coefficients(f) + group.piece[i] * terms);
       });
     });
 }
@@ -179,10 +187,11 @@ void evaluate_polynomials(const Interpolation<T>& in, const SiteGroup<T>& group)
 /// The first orders, all in one pass: the coefficients are read once.
 template <int terms, int... orders, class T>
 void evaluate_first_orders(std::integer_sequence<int, orders...>, const SiteGroup<T>& group,
-                           int64_t f, const T* t, const T* c) {
-  const int64_t count = group.count, site = group.results.site, slot = group.results.slot;
+                           int64_t f, const T* c) {
+  const int64_t count = group.count, site = group.layout->site, slot = group.layout->slot;
   const int64_t* const piece = group.piece;
-  T* r = &group.results.at(f, 0, 0);
+  const T* const t = group.distance;
+  T* r = &group.result(f, 0, 0);
   for (int64_t i = 0; i < count; ++i, r += site) {
     const T* const own = c + piece[i] * terms;
     const T distance = t[i];
@@ -192,13 +201,9 @@ void evaluate_first_orders(std::integer_sequence<int, orders...>, const SiteGrou
 
 template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
-  T t[block_sites];
-  take_distances(in, group, t);
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f);
-    const auto evaluate = [&](auto orders) {
-      evaluate_first_orders<terms>(orders, group, f, t, c);
-    };
+    const auto evaluate = [&](auto orders) { evaluate_first_orders<terms>(orders, group, f, c); };
     switch (in.orders.first_only() ? in.orders.count() : 0) {
       case 1:
         evaluate(std::make_integer_sequence<int, 1>());
@@ -213,7 +218,7 @@ void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
         in.orders.each([&](int64_t k, int64_t slot) {
           with_order(k, [&](auto order) {
             store_results(group, f, slot, [&](int64_t i) {
-              return derivative<terms, order>(t[i], c + group.piece[i] * terms);
+              return derivative<terms, order>(group.distance[i], c + group.piece[i] * terms);
             });
           });
         });
@@ -226,7 +231,7 @@ template <int terms, class T>
 void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, int64_t piece) {
   using V = PackOf<T>;
   const int64_t count = group.count;
-  T t[block_sites];
+  T* const t = group.distance;
   const T left = in.task.breakpoint(piece);
   for_elements<T>(count, [&](auto pack, int64_t i) {
     store(load<decltype(pack)>(group.site + i) - left, t + i);
@@ -235,8 +240,8 @@ void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, i
     const T* const c = in.task.coefficients(f) + piece * terms;
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
-        const int64_t stride = group.results.site;
-        T* const r = &group.results.at(f, 0, slot);
+        const int64_t stride = group.layout->site;
+        T* const r = &group.result(f, 0, slot);
         int64_t i = 0;
         for (; stride == 1 && i <= count - lanes_of<V>; i += lanes_of<V>)
           store(derivative<terms, order>(load<V>(t + i), c), r + i);
