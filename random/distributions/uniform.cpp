@@ -4,30 +4,25 @@
 namespace ozr {
 namespace {
 
-template <class Real, class Entry>
-int32_t draw_uniform(int32_t method, Entry* entry, rsgStreamState* stream, int32_t n, Real* r,
-                     Real a, Real b) {
-  if ((method & RSG_METHOD_CLAMP) == 0) return entry(stream, n, r, a, b);
-  const int32_t status = entry(stream, n, r, a, b);
+/// By itself, so that the other calls go straight on to the generator.
+template <class Real>
+[[gnu::noinline]] int32_t draw_clamped(rsgStreamState* stream, int32_t n, Real* r, Real a, Real b) {
+  const int32_t status = draw(stream, n, r, a, b);
   if (status < 0) return status;
   transform(n, r, r, [=](auto x) { return at_most(b, at_least(a, x)); });
   return status;
 }
 
+template <class Real>
+int32_t draw_uniform(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real b) {
+  return (method & RSG_METHOD_CLAMP) == 0 ? draw(stream, n, r, a, b)
+                                          : draw_clamped(stream, n, r, a, b);
+}
+
 }  // namespace
 }  // namespace ozr
 
-using ozr::generator_of;
-
-int32_t _rsgdRngUniform(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a,
-                        double b) {
-  return ozr::draw_uniform(method, generator_of(stream).dEntry, stream, n, r, a, b);
-}
-
-int32_t _rsgsRngUniform(int32_t method, rsgStreamState* stream, int32_t n, float* r, float a,
-                        float b) {
-  return ozr::draw_uniform(method, generator_of(stream).sEntry, stream, n, r, a, b);
-}
+OZR_ENTRIES(Uniform, ozr::draw_uniform, 2)
 
 int32_t _rsgiRngUniform(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, int32_t a,
                         int32_t b) {

@@ -35,7 +35,7 @@ PointSequence sequence_in_chunk(PointState* state, uint32_t* chunk, int32_t dime
 
 PointSequence sequence_of(rsgStreamState* stream) {
   auto* state = reinterpret_cast<NiederreiterState*>(stream);
-  auto* chunk = static_cast<uint32_t*>(__rsgSearchChunk(stream, niederreiter_sequence));
+  auto* chunk = static_cast<uint32_t*>(find_data(stream, niederreiter_sequence));
   if (chunk != nullptr) return sequence_in_chunk(state, chunk, state->Dimension);
   return sequence_in_state(state);
 }

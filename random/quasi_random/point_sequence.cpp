@@ -91,39 +91,6 @@ int32_t skip(const PointSequence& sequence, uint64_t numbers) {
   return 0;
 }
 
-/// Points and numbers are counted alike, so that no coordinate of the last point is ever needed. A
-/// stream whose creation failed has no dimension, and no numbers.
-bool reaches(const PointSequence& sequence, int32_t n) {
-  const PointState& state = *sequence.state;
-  return state.Dimension > 0 && int64_t{state.Count} + n <= last_point;
-}
-
-/// The next n coordinates. The end of a request may lie within a point.
-void deliver(const PointSequence& sequence, int32_t n, uint32_t* r) {
-  const auto [state, point, directions, stride] = sequence;
-  if (const int64_t k = state->SelectedDimension; k != -1) {
-    whole_points(state->Count, 1, point + k, directions + k * stride, stride, n, r);
-    return;
-  }
-  const int32_t dimension = state->Dimension;
-  const uint32_t* const end = r + std::max(n, 0);
-  if (state->Remaining != 0 && n > 0) {
-    const auto remaining = static_cast<int32_t>(state->Remaining);
-    const int32_t count = std::min(n, remaining);
-    r = std::copy_n(point + dimension - remaining, count, r);
-    state->Remaining -= static_cast<uint32_t>(count);
-    if (state->Remaining != 0) return;
-    const uint32_t* change = directions + std::countr_one(state->Count++);
-    for (int64_t d = 0; d < dimension; ++d) point[d] ^= change[d * stride];
-  }
-  r = whole_points(state->Count, dimension, point, directions, stride,
-                   static_cast<int32_t>(end - r), r);
-  if (r == end) return;
-  const auto begun = static_cast<int32_t>(end - r);
-  std::copy_n(point, begun, r);
-  state->Remaining = static_cast<uint32_t>(dimension - begun);
-}
-
 }  // namespace
 
 void start(const PointSequence& sequence, int32_t dimension) {
@@ -143,25 +110,41 @@ int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
   return skip(sequence, skipped_numbers(params));
 }
 
-int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r) {
-  if (!reaches(sequence, n)) return RSG_SEQUENCE_ENDS;
-  deliver(sequence, n, r);
-  return 0;
+// The end of a request may lie within a point.
+void deliver(const PointSequence& sequence, int32_t n, uint32_t* r) {
+  const auto [state, point, directions, stride] = sequence;
+  if (const int64_t k = state->SelectedDimension; k != -1) {
+    whole_points(state->Count, 1, point + k, directions + k * stride, stride, n, r);
+    return;
+  }
+  const int32_t dimension = state->Dimension;
+  const uint32_t* const end = r + std::max(n, 0);
+  if (state->Remaining != 0 && n > 0) {
+    const auto remaining = static_cast<int32_t>(state->Remaining);
+    const int32_t count = std::min(n, remaining);
+    r = std::copy_n(point + dimension - remaining, count, r);
+    state->Remaining -= static_cast<uint32_t>(count);
+    if (state->Remaining != 0) return;
+    move_on(sequence);
+  }
+  r = whole_points(state->Count, dimension, point, directions, stride,
+                   static_cast<int32_t>(end - r), r);
+  if (r == end) return;
+  const auto begun = static_cast<int32_t>(end - r);
+  std::copy_n(point, begun, r);
+  state->Remaining = static_cast<uint32_t>(dimension - begun);
 }
 
 template <class Real>
-int32_t next(const PointSequence& sequence, int32_t n, Real* r, Real a, Real b) {
-  if (!reaches(sequence, n)) return RSG_SEQUENCE_ENDS;
-  const double scale = static_cast<double>(b - a) * 0x1p-32;
+void deliver(const PointSequence& sequence, int32_t n, Real* r, double a, double step) {
   uint32_t words[1024];
   for (int32_t count; n > 0; n -= count, r += count) {
     count = std::min<int32_t>(n, std::size(words));
     deliver(sequence, count, words);
-    scale_words(count, words, r, scale, a);
+    scale_words(count, words, r, step, a);
   }
-  return 0;
 }
-template int32_t next(const PointSequence&, int32_t, float*, float, float);
-template int32_t next(const PointSequence&, int32_t, double*, double, double);
+template void deliver(const PointSequence&, int32_t, float*, double, double);
+template void deliver(const PointSequence&, int32_t, double*, double, double);
 
 }  // namespace ozr

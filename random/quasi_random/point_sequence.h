@@ -10,9 +10,11 @@
 // coordinate takes one XOR. The numbers of a stream are the coordinates, point by point.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 
 #include "ozr_random.h"
+#include "random/scaling.h"
 
 namespace ozr {
 
@@ -53,12 +55,48 @@ void start(const PointSequence& sequence, int32_t dimension);
 int32_t move_sequence(int32_t method, const PointSequence& sequence, int32_t n,
                       const uint32_t* params);
 
-/// The next n coordinates as they are. The status is RSG_SEQUENCE_ENDS when the sequence doesn't
-/// reach so far; then nothing is written.
-int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r);
+/// Points and numbers are counted alike, so that no coordinate of the last point is ever needed. A
+/// stream whose creation failed has no dimension, and no numbers.
+inline bool reaches(const PointSequence& sequence, int32_t n) {
+  const PointState& state = *sequence.state;
+  return state.Dimension > 0 && int64_t{state.Count} + n <= UINT32_MAX;
+}
+
+/// Makes the point behind the current one the current one.
+inline void move_on(const PointSequence& sequence) {
+  const auto [state, point, directions, stride] = sequence;
+  const uint32_t* change = directions + std::countr_one(state->Count++);
+  const int64_t dimension = state->Dimension;
+  for (int64_t d = 0; d < dimension; ++d) point[d] ^= change[d * stride];
+}
+
+/// The next n coordinates as they are, or as numbers from a on in steps of the given size.
+void deliver(const PointSequence& sequence, int32_t n, uint32_t* r);
+template <class Real>
+void deliver(const PointSequence& sequence, int32_t n, Real* r, double a, double step);
+
+/// The next n coordinates. The status is RSG_SEQUENCE_ENDS when the sequence doesn't reach so far;
+/// then nothing is written.
+inline int32_t next(const PointSequence& sequence, int32_t n, uint32_t* r) {
+  if (!reaches(sequence, n)) return RSG_SEQUENCE_ENDS;
+  deliver(sequence, n, r);
+  return 0;
+}
 
 /// The same as numbers from a to b.
 template <class Real>
-int32_t next(const PointSequence& sequence, int32_t n, Real* r, Real a, Real b);
+inline int32_t next(const PointSequence& sequence, int32_t n, Real* r, Real a, Real b) {
+  if (!reaches(sequence, n)) return RSG_SEQUENCE_ENDS;
+  const double step = static_cast<double>(b - a) * 0x1p-32;
+  const PointState& state = *sequence.state;
+  if (n == state.Dimension && state.Remaining == 0 && state.SelectedDimension == -1) {
+    // Many programs ask for one point at a time: it is converted where it lies.
+    scale_words(n, sequence.point, r, step, a);
+    move_on(sequence);
+  } else {
+    deliver(sequence, n, r, a, step);
+  }
+  return 0;
+}
 
 }  // namespace ozr

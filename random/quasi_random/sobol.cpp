@@ -32,11 +32,11 @@ struct SobolState : PointState {
 static_assert(sizeof(SobolState) == 11648);
 
 /// Streams with direction numbers of the caller keep them and the point in chunks.
-PointSequence sequence_of(rsgStreamState* stream) {
+inline PointSequence sequence_of(rsgStreamState* stream) {
   auto* state = reinterpret_cast<SobolState*>(stream);
-  auto* directions = static_cast<uint32_t*>(__rsgSearchChunk(stream, sobol_directions));
-  auto* point = static_cast<uint32_t*>(__rsgSearchChunk(stream, sobol_point));
-  if (directions != nullptr && point != nullptr) return {state, point, directions, 32};
+  if (void* directions = find_data(stream, sobol_directions))
+    if (void* point = find_data(stream, sobol_point))
+      return {state, static_cast<uint32_t*>(point), static_cast<uint32_t*>(directions), 32};
   return sequence_in_state(state);
 }
 

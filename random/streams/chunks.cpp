@@ -23,15 +23,8 @@ int32_t __rsgAddChunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, 
   return ozr::add_chunk(stream, id, key, data, size, ozr::Origin::caller);
 }
 
-const rsgChunk* ozr::find_chunk(const rsgStreamState* stream, uint32_t id) {
-  const rsgChunk* chunk = stream->chunks;
-  while (chunk != nullptr && chunk->id != id) chunk = chunk->next;
-  return chunk;
-}
-
 void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id) {
-  const rsgChunk* chunk = ozr::find_chunk(stream, id);
-  return chunk != nullptr ? chunk->data : nullptr;
+  return ozr::find_data(stream, id);
 }
 
 uint32_t __rsgGetNumChunks(const rsgStreamState* stream) {

@@ -46,7 +46,15 @@ int32_t add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void
                   uint32_t size, Origin origin);
 
 /// The newest chunk of that id, or null.
-const rsgChunk* find_chunk(const rsgStreamState* stream, uint32_t id);
+inline const rsgChunk* find_chunk(const rsgStreamState* stream, uint32_t id) {
+  const rsgChunk* chunk = stream->chunks;
+  while (chunk != nullptr && chunk->id != id) chunk = chunk->next;
+  return chunk;
+}
+inline void* find_data(const rsgStreamState* stream, uint32_t id) {
+  const rsgChunk* chunk = find_chunk(stream, id);
+  return chunk != nullptr ? chunk->data : nullptr;
+}
 
 /// A cleared block for a chunk; null without memory.
 inline void* new_chunk_data(uint32_t size) {

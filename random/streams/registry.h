@@ -15,12 +15,10 @@ enum AbstractId : int32_t {
 /// Ids from here on have their row in the upper bits.
 inline constexpr int32_t first_new_id = 0x100000;
 
-/// The registry's record of an existing stream's generator.
+/// The registry's record of an existing stream's generator. Of the small ids, each has its own.
 inline const rsgBrngProperties& generator_of(const rsgStreamState* stream) {
-  if (stream->brngId >= first_new_id) return __RegBrngsNew[(stream->brngId >> 20) - 1];
-  int32_t row, member;
-  const rsgBrngProperties* table = __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
-  return table[row];
+  const int32_t id = stream->brngId;
+  return id >= first_new_id ? __RegBrngsNew[(id >> 20) - 1] : __RegBrngs[id];
 }
 
 /// Which of its generator's family a stream belongs to.

@@ -114,6 +114,7 @@ TEST(QuasiRandom, SplitsAndOutputsAgree) {
         EXPECT_EQ(__rsgLeapfrogStream(stream, 0, select_one), 0);
       }
       const Stream reals = stream.copy(), singles = stream.copy(), parts = stream.copy();
+      const Stream begin = stream.copy();
       const Words words = draw_words(stream, 3000);
       Doubles r(3000);
       std::vector<float> s(3000);
@@ -128,6 +129,13 @@ TEST(QuasiRandom, SplitsAndOutputsAgree) {
       for (int i = 0; i < 3000; ++i) {
         ASSERT_EQ(r[i], words[i] * (3 * 0x1p-32) - 1);
         ASSERT_EQ(s[i], static_cast<float>(words[i] * 0x1p-32));
+      }
+      for (const int32_t n : {1, 3, 5, 16, 40, 319}) {  // one of them a whole point
+        const Stream points = begin.copy();
+        for (int i = 0; i < 3 * n; ++i) {
+          if (i % n == 0) r = draw(points, n);
+          ASSERT_EQ(r[i % n], words[i] * 0x1p-32);
+        }
       }
     }
   }
