@@ -117,4 +117,22 @@ void select_rank(Elements e, int64_t n, int64_t k) {
     exchange(e, range.first, range.last);
 }
 
+constexpr int64_t few_numbers = 32;
+
+/// Sorts up to few_numbers by counting what stands before each. No jump depends on the numbers, so
+/// that it takes a third of the time of the others; but there must be no NaNs.
+template <class T>
+void sort_few(const T* x, int64_t n, T* sorted) {
+  int32_t places[few_numbers];
+  for (int64_t i = 0; i < n; ++i) {
+    int32_t place = 0;
+    for (int64_t j = 0; j < i; ++j) {
+      const int32_t is_before = x[j] <= x[i];
+      place += is_before, places[j] += 1 - is_before;
+    }
+    places[i] = place;
+  }
+  for (int64_t i = 0; i < n; ++i) sorted[places[i]] = x[i];
+}
+
 }  // namespace ozr

@@ -1,18 +1,14 @@
 // The quantile of order q lies at h = q (n - 1) among the sorted observations s, between its
 // neighbours: (1 - f) s[r] + f s[r + 1] with r the integer and f the fraction of h.
 //
-// Nothing is sorted for it: only what stands at these ranks is put there. Of many numbers, a sample
-// tells two between which the ranks lie most likely, and only what lies between them is looked at
-// further.
+// Nothing is sorted for it: only what stands at these ranks is put there, or found by steps where
+// there are many numbers.
 #pragma once
 
 #include <algorithm>
-#include <bit>
-#include <limits>
+#include <cstdint>
 
-#include "frame/scratch.h"
-#include "numeric/packs.h"
-#include "numeric/sorting.h"
+#include "statistics/order_statistics/steps.h"
 
 namespace ozr {
 
@@ -55,102 +51,125 @@ void take_ranks(const T* orders, int64_t count, int64_t n, int64_t* ranks) {
   std::sort(ranks, ranks + 2 * count);
 }
 
-/// Some of n numbers, and how many lie below them.
-struct Neighbours {
-  int64_t count, below;
+/// Of so many numbers on, single ones are worth looking for by steps.
+constexpr int64_t many_numbers = 300;
+
+/// How much memory it takes to select among n numbers, in numbers.
+template <class T>
+constexpr int64_t selection_room(int64_t n) {
+  return n < many_numbers ? n : n + n * int64_t{sizeof(int16_t)} / int64_t{sizeof(T)} + 1;
+}
+
+/// Numbers among which ranks are looked for. `values` gives them from place i on, as many as its
+/// first argument holds.
+template <class T, class Values>
+struct Selection {
+  int64_t n;
+  Values values;
+  T* work;  // selection_room<T>(n)
+
+  int16_t* steps() const { return reinterpret_cast<int16_t*>(work + n); }
+
+  /// False where there are NaNs.
+  bool write_steps_of(const Stairs<T>& stairs) const {
+    return write_steps<false>(n, stairs, values, steps()) ||
+           write_steps<true>(n, stairs, values, steps());
+  }
+  /// The quantile, once the steps are written.
+  T quantile_on(const Stairs<T>& stairs, T order) const {
+    const int64_t r = rank_below(order, n), next = std::min(r + 1, n - 1);
+    Landing at = find_landing(stairs, n, steps(), r);
+    if (next == at.below + at.count) at.end = lowest_from(n, steps(), at.end) + 1;
+    const int64_t count = copy_from_steps(at.first, at.end, n, steps(), values, work);
+    T few[few_numbers];
+    T* ranked = work;
+    if (count <= few_numbers) {
+      sort_few(work, count, ranked = few);
+    } else {
+      const int64_t ranks[] = {r - at.below, next - at.below};
+      select_ranks(Contiguous<T>{work}, count, ranks, 2);
+    }
+    return quantile(order, n, [=](int64_t rank) { return ranked[rank - at.below]; });
+  }
+  /// Puts the numbers of some ranks into their places in `work`.
+  void select(const int64_t* ranks, int64_t count) const {
+    for_elements<T>(n, [=, this](auto pack, int64_t i) { store(values(pack, i), work + i); });
+    select_ranks(Contiguous<T>{work}, n, ranks, count);
+  }
 };
 
-/// Copies to `room`, in their order, the numbers between two of a sample that most likely enclose
-/// the ranks r and r + 1: each is 2.5 standard deviations off. None where they don't fit, miss the
-/// ranks, as about one time in a hundred, or where there are NaNs. The numbers may stand in the
-/// room.
-template <class T>
-Neighbours enclose(int64_t r, int64_t n, const T* x, T* room, int64_t room_size) {
-  constexpr int64_t most = 2048;
-  constexpr T infinity = std::numeric_limits<T>::infinity();
-  T sample[most];
-  const double root = __builtin_sqrt(static_cast<double>(n));
-  const int64_t size = std::min(static_cast<int64_t>(2 * root), most);
-  for (int64_t i = 0; i < size; ++i) sample[i] = x[i * (n / size)];
-  const double place = static_cast<double>(r) * size / n;
-  const double slack = 1.25 * __builtin_sqrt(static_cast<double>(size)) + 2;
-  const int64_t bounds[] = {static_cast<int64_t>(std::max(place - slack, 0.0)),
-                            std::min(static_cast<int64_t>(place + slack), size - 1)};
-  select_ranks(Contiguous<T>{sample}, size, bounds, 2);
-  const T low = place < slack ? -infinity : sample[bounds[0]];
-  const T high = place + slack < size ? sample[bounds[1]] : infinity;
-
-  // No jump depends on where a number lies: each is written, and stays if it lies between.
-  using V = PackOf<T>;
-  constexpr int lanes = lanes_of<V>;
-  BitsOf<V> below_of_lane = {}, nans = {};
-  int64_t taken = 0, i = 0;
-  for (; i + lanes <= n && taken + lanes <= room_size; i += lanes) {
-    const V e = load<V>(x + i);
-    const auto is_below = std::bit_cast<BitsOf<V>>(e < low);
-    const auto is_above = std::bit_cast<BitsOf<V>>(e > high);
-    below_of_lane -= is_below, nans |= std::bit_cast<BitsOf<V>>(e != e);
-    const unsigned outside = lane_bits(std::bit_cast<MaskOf<V>>(is_below | is_above));
-#pragma GCC unroll 4
-    for (int lane = 0; lane < lanes; ++lane) room[taken] = e[lane], taken += ~outside >> lane & 1;
+template <class T, class Values>
+void take_quantiles(const QuantileOrders<T>& orders, int64_t n, Values values, T* work,
+                    T* quantiles) {
+  constexpr int64_t few = 8;  // for more orders, everything is looked at together
+  const Selection<T, Values> selection{n, values, work};
+  if (n >= many_numbers && 0 < orders.count && orders.count <= few) {
+    const auto [low, high] = std::minmax_element(orders.orders, orders.orders + orders.count);
+    const Stairs<T> stairs = stairs_between(*low, *high, n, values);
+    if (selection.write_steps_of(stairs)) {
+      for (int64_t k = 0; k < orders.count; ++k)
+        quantiles[k] = selection.quantile_on(stairs, orders.orders[k]);
+      return;
+    }
   }
-  int64_t below = 0;
-  bool has_nans = false;
-  for (int lane = 0; lane < lanes; ++lane)
-    below += static_cast<int64_t>(below_of_lane[lane]), has_nans |= nans[lane] != 0;
-  for (; i < n && taken < room_size; ++i) {
-    const T e = x[i];
-    room[taken] = e, taken += !(e < low || e > high);
-    below += e < low, has_nans |= e != e;
-  }
-  const bool found = i == n && !has_nans && below <= r && std::min(r + 1, n - 1) < below + taken;
-  return {found ? taken : 0, below};
+  selection.select(orders.ranks, 2 * orders.count);
+  for (int64_t k = 0; k < orders.count; ++k)
+    quantiles[k] = quantile(orders.orders[k], n, [=](int64_t rank) { return work[rank]; });
 }
 
-/// The same again and again, until few are left: those come into order. False where that fails.
-template <class T>
-bool find_quantile(T order, int64_t n, const T* x, T* room, int64_t room_size, T& result) {
-  const int64_t r = rank_below(order, n), next = std::min(r + 1, n - 1);
-  Neighbours near{n, 0};
-  for (int64_t last = 2 * n; near.count > 200 && near.count < last - last / 4;) {
-    last = near.count;
-    const auto [count, below] = enclose(r - near.below, near.count, x, room, room_size);
-    if (count == 0) return false;
-    near = {count, near.below + below}, x = room;
-  }
-  const int64_t ranks[] = {r - near.below, next - near.below};
-  select_ranks(Contiguous<T>{room}, near.count, ranks, 2);
-  result = quantile(order, n, [=](int64_t rank) { return room[rank - near.below]; });
-  return true;
+/// For the median. Few numbers need no stairs.
+template <class T, class Values>
+Stairs<T> stairs_about_median(int64_t n, Values values) {
+  return n < many_numbers ? Stairs<T>{} : stairs_between(T{0.5}, T{0.5}, n, values);
 }
 
-/// The quantiles of n numbers in any order. `work` has room for them, and may be where they stand.
-template <class T>
-void take_quantiles(const QuantileOrders<T>& orders, int64_t n, const T* x, T* work, T* quantiles) {
-  // For more orders than this, everything is looked at together.
-  constexpr int64_t few = 8, many_numbers = 500;
-  // Some standard deviations more than the numbers that lie near a rank.
-  const auto room_size = n / 8 + static_cast<int64_t>(20 * __builtin_sqrt(static_cast<double>(n)));
-  int64_t done = 0;
-  if (Scratch<T> room; n >= many_numbers && orders.count <= few && room.allocate(room_size))
-    while (done < orders.count &&
-           find_quantile(orders.orders[done], n, x, room.get(), room_size, quantiles[done]))
-      ++done;
-  if (done == orders.count) return;
-  if (x != work) std::copy_n(x, n, work);
-  select_ranks(Contiguous<T>{work}, n, orders.ranks, 2 * orders.count);
-  for (; done < orders.count; ++done)
-    quantiles[done] = quantile(orders.orders[done], n, [=](int64_t rank) { return work[rank]; });
+template <class T, class Values>
+T median_of(int64_t n, const Stairs<T>& stairs, Values values, T* work) {
+  const T half = T{0.5};
+  const Selection<T, Values> selection{n, values, work};
+  if (n >= many_numbers && selection.write_steps_of(stairs))
+    return selection.quantile_on(stairs, half);
+  const int64_t r = rank_below(half, n), ranks[] = {r, std::min(r + 1, n - 1)};
+  selection.select(ranks, 2);
+  return quantile(half, n, [=](int64_t rank) { return work[rank]; });
 }
 
-/// The same for a single order.
+template <class T, class Values>
+T median_of(int64_t n, Values values, T* work) {
+  return median_of(n, stairs_about_median<T>(n, values), values, work);
+}
+
 template <class T>
-T quantile_of(T order, int64_t n, const T* x, T* work) {
-  int64_t ranks[2];
-  take_ranks(&order, 1, n, ranks);
-  T result;
-  take_quantiles({&order, 1, ranks}, n, x, work, &result);
-  return result;
+struct Spread {
+  T median, deviation;
+};
+
+/// The median m, and the median of |x - m|.
+template <class T, class Values>
+Spread<T> median_spread(int64_t n, Values values, T* work) {
+  const Stairs<T> stairs = stairs_about_median<T>(n, values);
+  const T median = median_of(n, stairs, values, work);
+  const auto distances = [=](auto pack, int64_t i) { return magnitude(values(pack, i) - median); };
+  return {median, median_of(n, folded(stairs), distances, work)};
+}
+
+/// Numbers that stand together in memory, as `values`.
+template <class T>
+auto numbers_at(const T* x) {
+  return [=]<class V>(V, int64_t i) { return load<V>(x + i); };
+}
+
+/// Calls use(values) for numbers in memory, each so many places after the last.
+template <class T, class Use>
+auto with_numbers(const T* x, int64_t stride, Use use) {
+  if (stride == 1) return use(numbers_at(x));
+  return use([=]<class V>(V, int64_t i) {
+    const T* const from = x + i * stride;
+    if constexpr (lanes_of<V> == 1) return *from;
+    if constexpr (lanes_of<V> == 2) return V{*from, from[stride]};
+    if constexpr (lanes_of<V> == 4)
+      return V{*from, from[stride], from[2 * stride], from[3 * stride]};
+  });
 }
 
 }  // namespace ozr

@@ -21,21 +21,19 @@ struct QuantileRequest {
   bool sorted_by_variable;
 };
 
-/// The results of one variable, whose place among them it is. `work` has room for n numbers.
+/// The results of one variable, whose place among them it is.
 template <class T>
 static void rank_variable(const QuantileRequest<T>& request, const Observations<T>& data, int64_t n,
                           int64_t variable, int64_t place, T* work) {
   const QuantileOrders<T>& orders = request.orders;
   T* const quantiles = request.quantiles + place * orders.count;
-  const bool sorts = request.order_statistics != nullptr;
-  if (!sorts && data.observation_stride == 1)
-    return take_quantiles(orders, n, data.at(variable, 0), work, quantiles);
+  if (request.order_statistics == nullptr)
+    return with_numbers(data.at(variable, 0), data.observation_stride,
+                        [=](auto values) { take_quantiles(orders, n, values, work, quantiles); });
   // Where the sorted numbers stand together, they are sorted there, and the work area is spare.
-  const bool in_place = sorts && request.sorted_by_variable;
+  const bool in_place = request.sorted_by_variable;
   T* const numbers = in_place ? request.order_statistics + place * n : work;
   for (int64_t i = 0; i < n; ++i) numbers[i] = *data.at(variable, i);
-  if (!sorts) return take_quantiles(orders, n, numbers, work, quantiles);
-
   if (in_place)
     radix_sort(numbers, work, n);
   else
@@ -83,14 +81,15 @@ static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsg
   IncludedVariables included;
   NearScratch<T, 256> work;
   NearScratch<int64_t, 64> ranks;
-  T* const work_areas = work.take(threads * n);
+  const int64_t work_size = selection_room<T>(n);
+  T* const work_areas = work.take(threads * work_size);
   int64_t* const all_ranks = ranks.take(2 * request.orders.count);
   if (work_areas == nullptr || all_ranks == nullptr || !included.read(task, p))
     return RSG_SS_NO_MEMORY;
   take_ranks(request.orders.orders, request.orders.count, n, all_ranks);
   request.orders.ranks = all_ranks;
   each_item(*threader, included.count(), threads, [&](int64_t place, int64_t thread) {
-    rank_variable(request, data, n, included[place], place, work_areas + thread * n);
+    rank_variable(request, data, n, included[place], place, work_areas + thread * work_size);
   });
   return RSG_SS_OK;
 }

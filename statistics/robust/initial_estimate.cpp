@@ -8,6 +8,7 @@
 #include "statistics/robust/initial_estimate.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "frame/scratch.h"
@@ -24,52 +25,71 @@ struct RobustScale {
   T inverse() const { return scale > 0 ? 1 / scale : 0; }
 };
 
-/// The sum of what the formula makes of each value, in doubles but for short stretches.
-template <class T, class Formula>
-static double sum_of(int64_t n, const T* x, Formula formula) {
+/// The sums of what `terms` makes of each place, in doubles but for short stretches. Two stretches
+/// at a time are added up side by side: alone, each addition would wait for the one before.
+template <int count, class T, class Terms>
+static std::array<double, count> sums_of(int64_t n, Terms terms) {
   using V = PackOf<T>;
+  using Parts = std::array<V, count>;
   constexpr int64_t stretch = 256, lanes = lanes_of<V>;
-  double sum = 0;
+  std::array<double, count> sums = {};
+  const auto add = [&](const Parts& parts) {
+    for (int k = 0; k < count; ++k)
+      for (int lane = 0; lane < lanes; ++lane) sums[k] += parts[k][lane];
+  };
+  const auto grow = [=](Parts& parts, int64_t i) {
+    const Parts more = terms(V(), i);
+    for (int k = 0; k < count; ++k) parts[k] += more[k];
+  };
   int64_t i = 0;
-  while (i + lanes <= n) {
-    V part = {};
-    for (const int64_t end = std::min(i + stretch, n); i + lanes <= end; i += lanes)
-      part += formula(load<V>(x + i));
-    for (int lane = 0; lane < lanes; ++lane) sum += part[lane];
+  for (; i + 2 * stretch <= n; i += stretch) {
+    Parts first = {}, second = {};
+    for (const int64_t end = i + stretch; i < end; i += lanes)
+      grow(first, i), grow(second, i + stretch);
+    add(first), add(second);
   }
-  for (; i < n; ++i) sum += formula(x[i]);
-  return sum;
+  while (i + lanes <= n) {
+    Parts parts = {};
+    for (const int64_t end = std::min(i + stretch, n); i + lanes <= end; i += lanes) grow(parts, i);
+    add(parts);
+  }
+  for (; i < n; ++i) {
+    const std::array<T, count> last = terms(T(), i);
+    for (int k = 0; k < count; ++k) sums[k] += last[k];
+  }
+  return sums;
 }
 
 /// Location: the mean of values within 4.5 median deviations of the median, the farther the less
 /// weight. Scale: the root of the mean square distance from it, distances beyond 3 cut off there.
-template <class T>
-static RobustScale<T> robust_scale(int64_t n, const T* x, T* work) {
-  const T median = quantile_of(T{0.5}, n, x, work);
-  transform(n, x, work, [=](auto value) { return magnitude(value - median); });
-  const T deviation = quantile_of(T{0.5}, n, work, work),
-          inverse = deviation > 0 ? 1 / deviation : 0;
-
-  const auto weight = [=]<class V>(V value) {
-    const V u = (value - median) * (inverse / T{4.5}), rest = larger(1 - u * u, all_lanes<V>(0));
-    return V(rest * rest);
-  };
-  const double weight_sum = sum_of(n, x, weight);
-  const double sum = sum_of(n, x, [=](auto value) { return weight(value) * value; });
+template <class T, class Values>
+static RobustScale<T> robust_scale(int64_t n, Values values, T* work) {
+  const Spread<T> spread = median_spread(n, values, work);
+  const T median = spread.median, deviation = spread.deviation;
+  const T inverse = deviation > 0 ? 1 / deviation : 0;
+  const auto [weight_sum, sum] = sums_of<2, T>(n, [=]<class V>(V pack, int64_t i) {
+    const V value = values(pack, i), u = (value - median) * (inverse / T{4.5});
+    const V rest = larger(1 - u * u, all_lanes<V>(0)), weight = rest * rest;
+    return std::array<V, 2>{weight, weight * value};
+  });
   const T location = static_cast<T>(sum / weight_sum);
-  const double squares = sum_of(n, x, [=]<class V>(V value) {
-    const V distance = (value - location) * inverse;
-    return smaller(V(distance * distance), all_lanes<V>(9));
+  const auto [squares] = sums_of<1, T>(n, [=]<class V>(V pack, int64_t i) {
+    const V distance = (values(pack, i) - location) * inverse;
+    return std::array<V, 1>{smaller(V(distance * distance), all_lanes<V>(9))};
   });
   return {location, static_cast<T>(deviation * std::sqrt(squares / static_cast<double>(n)))};
 }
 
-/// Memory of the threads: three vectors of n elements each.
+/// Memory of the threads: a vector of n numbers, another, and room to select among them.
 template <class T>
 struct ThreadVectors {
   int64_t n, threads;
   Scratch<T> memory;
-  T* of(int64_t thread, int k) const { return memory.get() + (3 * thread + k) * n; }
+
+  int64_t size() const { return 2 * n + selection_room<T>(n); }
+  T* of(int64_t thread) const { return memory.get() + thread * size(); }
+  T* total_of(int64_t thread) const { return of(thread) + n; }
+  T* work_of(int64_t thread) const { return of(thread) + 2 * n; }
 };
 
 /// The directions, by rows of V, in which the scaled variables are robustly uncorrelated.
@@ -77,22 +97,28 @@ template <class T>
 static int32_t find_directions(const Observations<T>& data, const ThreadVectors<T>& vectors,
                                const ThreaderTable& threader, T* V) {
   const int64_t p = data.variables, n = vectors.n, work_size = 34 * p;
-  const Scratch<T> memory(2 * p + work_size);
+  // Every variable is read with every other one: there they have to stand together.
+  const bool copies = data.by_observation();
+  const Scratch<T> memory(2 * p + work_size + (copies ? p * n : 0));
   if (!memory) return RSG_SS_NO_MEMORY;
   T *const inverse_scale = memory.get(), *const eigenvalues = inverse_scale + p;
+  T* const copy = eigenvalues + p + work_size;
+  const auto variable = [&](int64_t j) { return copies ? copy + j * n : data.at(j, 0); };
   each_item(threader, p, vectors.threads, [&](int64_t j, int64_t thread) {
-    T* const x = vectors.of(thread, 0);
-    for (int64_t i = 0; i < n; ++i) x[i] = *data.at(j, i);
-    inverse_scale[j] = robust_scale(n, x, vectors.of(thread, 1)).inverse();
+    for (int64_t i = 0; copies && i < n; ++i) copy[j * n + i] = *data.at(j, i);
+    const T* const x = variable(j);
+    inverse_scale[j] = robust_scale(n, numbers_at(x), vectors.work_of(thread)).inverse();
   });
   each_item(threader, p * p, vectors.threads, [&](int64_t item, int64_t thread) {
     const int64_t j = item / p, k = item % p;
     if (k == j) V[item] = 1;
     if (k >= j) return;
-    T* const y = vectors.of(thread, 0);
-    const auto scale_of = [&](T factor_j, T factor_k) {
-      for (int64_t i = 0; i < n; ++i) y[i] = factor_j * *data.at(j, i) + factor_k * *data.at(k, i);
-      return robust_scale(n, y, vectors.of(thread, 1)).scale;
+    const T *const x = variable(j), *const y = variable(k);
+    const auto scale_of = [&](T factor_x, T factor_y) {
+      const auto values = [=]<class Pack>(Pack, int64_t i) {
+        return factor_x * load<Pack>(x + i) + factor_y * load<Pack>(y + i);
+      };
+      return robust_scale(n, values, vectors.work_of(thread)).scale;
     };
     const T of_sum = scale_of(inverse_scale[j], inverse_scale[k]);
     const T of_difference = scale_of(inverse_scale[j], -inverse_scale[k]);
@@ -106,14 +132,14 @@ static int32_t find_directions(const Observations<T>& data, const ThreadVectors<
   return RSG_SS_OK;
 }
 
-/// Adds up the squared distances of the observations in every direction: of(0, 2) gets them.
+/// Adds up the squared distances of the observations in every direction: total_of(0) gets them.
 template <class T>
 static void add_distances(const Observations<T>& data, const ThreadVectors<T>& vectors,
                           const ThreaderTable& threader, const T* V) {
   const int64_t p = data.variables, n = vectors.n, threads = vectors.threads;
   each_thread(threader, threads, [&](int64_t thread) {
-    T *const z = vectors.of(thread, 0), *const sum = vectors.of(thread, 2);
-    std::fill_n(sum, n, T{0});
+    T *const z = vectors.of(thread), *const total = vectors.total_of(thread);
+    std::fill_n(total, n, T{0});
     for (int64_t k = p * thread / threads; k < p * (thread + 1) / threads; ++k) {
       const T one = 1, zero = 0;
       const int64_t step = 1;
@@ -121,16 +147,16 @@ static void add_distances(const Observations<T>& data, const ThreadVectors<T>& v
         LinearAlgebra<T>::gemv("T", &p, &n, &one, data.x, &p, V + k * p, &step, &zero, z, &step);
       else
         LinearAlgebra<T>::gemv("N", &n, &p, &one, data.x, &n, V + k * p, &step, &zero, z, &step);
-      const RobustScale<T> scale = robust_scale(n, z, vectors.of(thread, 1));
+      const RobustScale<T> scale = robust_scale(n, numbers_at(z), vectors.work_of(thread));
       for (int64_t i = 0; i < n; ++i) {
         const T distance = (z[i] - scale.location) * scale.inverse();
-        sum[i] += distance * distance;
+        total[i] += distance * distance;
       }
     }
   });
-  T* const total = vectors.of(0, 2);
+  T* const total = vectors.total_of(0);
   for (int64_t thread = 1; thread < threads; ++thread)
-    for (int64_t i = 0; i < n; ++i) total[i] += vectors.of(thread, 2)[i];
+    for (int64_t i = 0; i < n; ++i) total[i] += vectors.total_of(thread)[i];
 }
 
 constexpr int64_t most_vector_bytes = 10000000;
@@ -142,18 +168,18 @@ int32_t initial_estimate(const Observations<T>& data, int64_t n, const ThreaderT
   const int64_t room = most_vector_bytes / (3 * static_cast<int64_t>(sizeof(T)) * n);
   const int64_t threads = std::min(offered_threads(threader), std::max<int64_t>(1, room));
   ThreadVectors<T> vectors{n, threads, {}};
-  if (!vectors.memory.allocate(threads * 3 * n)) return RSG_SS_NO_MEMORY;
+  if (!vectors.memory.allocate(threads * vectors.size())) return RSG_SS_NO_MEMORY;
   // The covariance has room for the directions until it is known itself.
   if (const int32_t status = find_directions(data, vectors, threader, cov); status != RSG_SS_OK)
     return status;
   add_distances(data, vectors, threader, cov);
 
-  T *const distances = vectors.of(0, 2), *const work = vectors.of(0, 0);
+  T* const distances = vectors.total_of(0);
   const auto chi_square = [&](double share) {
     return __rsgdChi2ICDF(static_cast<double>(p), share);
   };
-  const T limit =
-      static_cast<T>(quantile_of(T{0.5}, n, distances, work) * chi_square(0.9) / chi_square(0.5));
+  const T median = median_of(n, numbers_at(distances), vectors.work_of(0));
+  const T limit = static_cast<T>(median * chi_square(0.9) / chi_square(0.5));
   T* const weights = distances;
   for (int64_t i = 0; i < n; ++i) weights[i] = distances[i] < limit;
   if (std::count(weights, weights + n, T{1}) == 0) return RSG_SS_FEW_INLIERS;

@@ -10,19 +10,6 @@
 
 namespace ozr {
 
-/// The median of |x - c|, where c is the median of x. Weights do not count.
-template <class T>
-static T median_deviation(const Observations<T>& data, int64_t n, int64_t v, T* work) {
-  const T* x = data.at(v, 0);
-  if (data.observation_stride != 1) {
-    for (int64_t i = 0; i < n; ++i) work[i] = *data.at(v, i);
-    x = work;
-  }
-  const T centre = quantile_of(T{0.5}, n, x, work);
-  transform(n, x, work, [=](auto value) { return magnitude(value - centre); });
-  return quantile_of(T{0.5}, n, work, work);
-}
-
 /// The mean of what `value` makes of each observation of a variable.
 template <class T, class Value>
 static T mean_of(const Observations<T>& data, int64_t n, int64_t v, Value value) {
@@ -38,11 +25,15 @@ template <class T>
 static int32_t median_deviations(const rsgSSTask& task, const Observations<T>& data, int64_t n,
                                  const ThreaderTable& threader) {
   const int64_t p = data.variables, threads = std::min(offered_threads(threader), p);
-  const Scratch<T> work(threads * n);
+  const int64_t work_size = selection_room<T>(n);
+  const Scratch<T> work(threads * work_size);
   if (!work) return RSG_SS_NO_MEMORY;
   const auto medians = static_cast<T*>(task.median_abs_deviation);
   each_item(threader, p, threads, [&](int64_t v, int64_t thread) {
-    if (is_included(task, v)) medians[v] = median_deviation(data, n, v, work.get() + thread * n);
+    if (!is_included(task, v)) return;
+    medians[v] = with_numbers(data.at(v, 0), data.observation_stride, [&](auto values) {
+      return median_spread(n, values, work.get() + thread * work_size).deviation;
+    });
   });
   return RSG_SS_OK;
 }

@@ -94,15 +94,19 @@ TYPED_TEST(OrderStatistics, QuantilesLieBetweenNeighbours) {
   }
 }
 
-/// Few quantiles of many numbers are looked for near their ranks, many ones all together; many
-/// equal numbers and samples that mislead must not matter.
+/// Few quantiles of many numbers are looked for near their ranks, many ones all together. Nothing
+/// may matter that a sample doesn't tell: equal numbers, outliers, or a gap where the median is.
 TYPED_TEST(OrderStatistics, QuantilesOfManyNumbersAreThoseOfTheSortedOnes) {
   using T = TypeParam;
   constexpr int64_t n = 5000;
   std::vector<T> normal = normal_numbers<T>(n), few_kinds = normal, misleading = normal;
   for (T& x : few_kinds) x = std::round(2 * x);
   for (int64_t i = 0; i < n; ++i) misleading[i] = i % 24 == 0 ? 10 + normal[i] : normal[i];
-  for (const std::vector<T>& x : {normal, few_kinds, misleading}) {
+  std::vector<T> far_out = normal, mostly_equal(n, 5), with_gap = normal;
+  for (int64_t i = 7; i < n; i += 40) far_out[i] = i % 80 == 7 ? T(1e30) : T(-1e30);
+  for (int64_t i = 0; i < n; i += 3) mostly_equal[i] = normal[i];
+  for (int64_t i = 0; i < n; i += 2) with_gap[i] += 1000;
+  for (const auto& x : {normal, few_kinds, misleading, far_out, mostly_equal, with_gap}) {
     Data<T> data(1, n, RSG_SS_BY_VARIABLE, x);
     std::vector<T> sorted(n);
     data.task.order_statistics = sorted.data(), data.task.order_statistics_storage = &data.storage;

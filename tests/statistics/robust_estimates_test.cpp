@@ -1,6 +1,7 @@
 // Estimates that wrong observations do not spoil.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <random>
@@ -12,6 +13,7 @@
 namespace {
 
 using test::Data;
+using test::normal_numbers;
 using test::Statistics;
 
 template <class T>
@@ -55,6 +57,29 @@ TYPED_TEST(RobustEstimates, AbsoluteDeviations) {
       EXPECT_EQ(means[0], 77);
       EXPECT_EQ(medians[1], T(test.median));
       EXPECT_FLOAT_EQ(means[1], test.mean);
+    }
+  }
+}
+
+TYPED_TEST(RobustEstimates, MedianDeviationOfManyNumbersIsThatOfTheSortedOnes) {
+  using T = TypeParam;
+  constexpr int64_t p = 2, n = 1000;
+  const auto median = [](std::vector<T> x) {
+    std::sort(x.begin(), x.end());
+    return T{0.5} * x[n / 2 - 1] + T{0.5} * x[n / 2];
+  };
+  Data<T> by_variable(p, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(p * n));
+  Data<T> by_observation(p, n, RSG_SS_BY_OBSERVATION, by_variable.other_storage());
+  for (Data<T>* data : {&by_variable, &by_observation}) {
+    std::vector<T> medians(p), x(n);
+    data->task.median_abs_deviation = medians.data();
+    Statistics<T>::absolute_deviations(&data->task, RSG_SS_MEDIAN_ABS_DEVIATION, RSG_SS_FAST,
+                                       &test::serial_threader);
+    for (int64_t v = 0; v < p; ++v) {
+      for (int64_t i = 0; i < n; ++i) x[i] = data->at(v, i);
+      const T centre = median(x);
+      for (T& value : x) value = std::fabs(value - centre);
+      EXPECT_EQ(medians[v], median(x));
     }
   }
 }

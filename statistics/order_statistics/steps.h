@@ -1,0 +1,191 @@
+// Selection among many numbers by 16-bit integers.
+//
+// Stairs of equal steps lead through the numbers: what stands on a lower step is smaller. Eight
+// steps fit a pack, so that to count those below one takes a tenth of the time that it takes to
+// move numbers about. A few counts lead to the steps on which a rank lies, and only the numbers
+// there are looked at themselves.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+
+#include "numeric/loops.h"
+#include "numeric/sorting.h"
+
+namespace ozr {
+
+/// What stands at `middle` is on step 0. Farther out than the integers reach, steps are all the
+/// same.
+template <class T>
+struct Stairs {
+  T middle, steps_per_unit;
+  // A guess: which share of the numbers lies below the middle, and how it grows from there on.
+  double middle_order, steps_per_order;
+};
+
+/// Stairs on which most numbers between two orders have steps of their own, by a small sample.
+/// `values` gives the numbers from place i on, as many as its first argument holds.
+template <class T, class Values>
+Stairs<T> stairs_between(T low_order, T high_order, int64_t n, Values values) {
+  constexpr int size = 16, steps = 8192;
+  T sample[size], sorted[size] = {};
+  for (int i = 0; i < size; ++i) sample[i] = values(T(), i * (n / size));
+  sort_few(sample, size, sorted);
+  const int first = std::max(static_cast<int>(low_order * size) - size / 4, 0);
+  const int last = std::min(static_cast<int>(high_order * size) + size / 4, size) - 1;
+  const T low = sorted[first], high = sorted[last];
+  return {low / 2 + high / 2, std::min(steps / (high - low), std::numeric_limits<T>::max()),
+          (first + last + 1) / (2.0 * size), static_cast<double>(steps * size / (last - first))};
+}
+
+/// The same stairs for the distances from the median.
+template <class T>
+Stairs<T> folded(const Stairs<T>& stairs) {
+  return {4096 / stairs.steps_per_unit, stairs.steps_per_unit, 0.5, stairs.steps_per_order / 1.5};
+}
+
+using EightSteps = int16_t __attribute__((vector_size(16)));
+
+inline EightSteps load_steps(const int16_t* steps) {
+  EightSteps eight;
+  std::memcpy(&eight, steps, sizeof eight);
+  return eight;
+}
+
+/// False where there are NaNs or, unless they are `held` on the outermost steps, numbers so far out
+/// that no 32-bit integer tells their step.
+template <bool held, class T, class Values>
+bool write_steps(int64_t n, const Stairs<T>& stairs, Values values, int16_t* steps) {
+  using Integers = MaskOf<Float4>;
+  constexpr int32_t no_integer = std::numeric_limits<int32_t>::min();
+  const auto height = [=]<class V>(V pack, int64_t i) {
+    const V steps_up = (values(pack, i) - stairs.middle) * stairs.steps_per_unit;
+    return held ? at_least<V>(-40000, at_most<V>(40000, steps_up)) : steps_up;
+  };
+  const auto four = [=](int64_t i) {
+    if constexpr (sizeof(T) == 4)
+      return _mm_cvttps_epi32(height(Float4(), i));
+    else
+      return _mm_unpacklo_epi64(_mm_cvttpd_epi32(height(Double2(), i)),
+                                _mm_cvttpd_epi32(height(Double2(), i + 2)));
+  };
+  Integers missing = {};
+  int64_t i = 0;
+  for (; i + 8 <= n; i += 8) {
+    const __m128i low = four(i), high = four(i + 4);
+    missing |= (Integers(low) == no_integer) | (Integers(high) == no_integer);
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(steps + i), _mm_packs_epi32(low, high));
+  }
+  bool complete = !any_lane(missing);
+  for (; i < n; ++i) {
+    const int32_t step = truncate(height(T(), i));
+    complete &= step != no_integer;
+    steps[i] = static_cast<int16_t>(std::clamp(step, -32768, 32767));
+  }
+  return complete;
+}
+
+/// How many steps are lower than this one.
+inline int64_t count_below(int64_t n, const int16_t* steps, int step) {
+  constexpr int64_t stretch = 16 * 32767;  // for which the counters of the lanes are wide enough
+  const EightSteps bound = EightSteps{} + static_cast<int16_t>(step);
+  int64_t count = 0, i = 0;
+  while (i + 16 <= n) {
+    EightSteps even = {}, odd = {};  // less one for each
+    for (const int64_t end = std::min(i + stretch, n); i + 16 <= end; i += 16) {
+      even += load_steps(steps + i) < bound;
+      odd += load_steps(steps + i + 8) < bound;
+    }
+    const __m128i minus_one = _mm_set1_epi16(-1);
+    const auto sums = MaskOf<Float4>(_mm_add_epi32(_mm_madd_epi16(__m128i(even), minus_one),
+                                                   _mm_madd_epi16(__m128i(odd), minus_one)));
+    count += int64_t{sums[0]} + sums[1] + sums[2] + sums[3];
+  }
+  for (; i < n; ++i) count += steps[i] < step;
+  return count;
+}
+
+/// The lowest step that is not below this one.
+inline int lowest_from(int64_t n, const int16_t* steps, int step) {
+  const EightSteps bound = EightSteps{} + static_cast<int16_t>(step);
+  const EightSteps highest = EightSteps{} + int16_t{32767};
+  EightSteps lanes = highest;
+  int64_t i = 0;
+  for (; i + 8 <= n; i += 8) {
+    const EightSteps eight = load_steps(steps + i);
+    lanes = EightSteps(_mm_min_epi16(__m128i(lanes), __m128i(eight < bound ? highest : eight)));
+  }
+  int lowest = 32767;
+  for (int lane = 0; lane < 8; ++lane) lowest = std::min<int>(lowest, lanes[lane]);
+  for (; i < n; ++i)
+    if (steps[i] >= step) lowest = std::min<int>(lowest, steps[i]);
+  return lowest;
+}
+
+/// The steps from `first` to before `end`, how many numbers stand there, and how many below.
+struct Landing {
+  int first, end;
+  int64_t below, count;
+};
+
+/// A landing with few numbers, or with a single step, on which the number of this rank stands.
+template <class T>
+Landing find_landing(const Stairs<T>& stairs, int64_t n, const int16_t* steps, int64_t rank) {
+  constexpr int64_t few = 12;
+  const auto numbers = static_cast<double>(n);
+  double steps_per_number = stairs.steps_per_order / numbers;
+  int guess = static_cast<int>((static_cast<double>(rank) / numbers - stairs.middle_order) *
+                               stairs.steps_per_order);
+  Landing at{-32768, 32768, 0, n};
+  for (int counts = 1; at.count > few && at.end - at.first > 1; ++counts) {
+    guess = std::clamp(guess, at.first + 1, at.end - 1);
+    const int64_t below = count_below(n, steps, guess);
+    if (below <= rank)
+      at.count -= below - at.below, at.below = below, at.first = guess;
+    else
+      at.count = below - at.below, at.end = guess;
+
+    // From the nearer end goes the next guess, and a little beyond the rank, so that this becomes
+    // the other end. Numbers that crowd on few steps are found by halves.
+    const int64_t left = rank - at.below, right = at.count - left;
+    const bool knows_first = at.below > 0, knows_end = at.below + at.count < n;
+    if (knows_first && knows_end)
+      steps_per_number = static_cast<double>(at.end - at.first) / static_cast<double>(at.count);
+    const auto steps_beyond = [=](int64_t distance) {
+      const auto d = static_cast<double>(distance);
+      return 1 + static_cast<int>((d + __builtin_sqrt(d) + 1) * steps_per_number);
+    };
+    if (counts > 6 || !(knows_first || knows_end))
+      guess = (at.first + at.end) / 2;
+    else if (knows_first && (left < right || !knows_end))
+      guess = at.first + steps_beyond(left);
+    else
+      guess = at.end - steps_beyond(right);
+  }
+  return at;
+}
+
+/// Copies the numbers that stand on some steps; `room` has room for all.
+template <class T, class Values>
+int64_t copy_from_steps(int first, int end, int64_t n, const int16_t* steps, Values values,
+                        T* room) {
+  const EightSteps low = EightSteps{} + static_cast<int16_t>(first);
+  const EightSteps high = EightSteps{} + static_cast<int16_t>(end - 1);
+  const auto outside = [=](const int16_t* from) {
+    const EightSteps eight = load_steps(from);
+    return __m128i((eight < low) | (eight > high));
+  };
+  int64_t count = 0, i = 0;
+  for (; i + 16 <= n; i += 16) {
+    const __m128i sixteen = _mm_packs_epi16(outside(steps + i), outside(steps + i + 8));
+    for (unsigned inside = _mm_movemask_epi8(sixteen) ^ 0xFFFF; inside != 0; inside &= inside - 1)
+      room[count++] = values(T(), i + __builtin_ctz(inside));
+  }
+  for (; i < n; ++i)
+    if (steps[i] >= first && steps[i] < end) room[count++] = values(T(), i);
+  return count;
+}
+
+}  // namespace ozr
