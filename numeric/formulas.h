@@ -39,10 +39,26 @@ inline Float4 narrowed(Double2 low, Double2 high) {
   return _mm_movelh_ps(_mm_cvtpd_ps(low), _mm_cvtpd_ps(high));
 }
 
+inline double widened(float x) { return x; }
+
+/// Row numbers go along with their lanes.
+template <int count, int first>
+inline auto widened(RowField<uint32_t, count, first> rows) {
+  return rows;
+}
+template <int count, int first>
+inline PairField<count, first> widened_low(RowField<BitsOf<Float4>, count, first> rows) {
+  return {std::bit_cast<BitsOf<Double2>>(rows.bits)[0]};
+}
+template <int count, int first>
+inline PairField<count, first> widened_high(RowField<BitsOf<Float4>, count, first> rows) {
+  return {upper(std::bit_cast<BitsOf<Double2>>(rows.bits))};
+}
+
 /// Computes a formula of floats in double precision: widens, applies it, and rounds once.
 template <class Formula, class... Floats>
 inline float in_double(Formula formula, float x, Floats... more) {
-  return static_cast<float>(formula(double{x}, double{more}...));
+  return static_cast<float>(formula(widened(x), widened(more)...));
 }
 template <class Formula, class... Packs>
 inline Float4 in_double(Formula formula, Float4 x, Packs... more) {

@@ -152,6 +152,17 @@ inline auto row_numbers(RowField<Bits, count, first> field) {
   return rows;
 }
 
+/// The same of two floats next to each other, whose formula goes on in double precision.
+template <int count, int first>
+struct PairField {
+  uint64_t bits;
+};
+template <int count, int first>
+inline std::array<uint64_t, 2> row_numbers(PairField<count, first> field) {
+  constexpr uint64_t mask = (1u << count) - 1;
+  return {field.bits >> first & mask, field.bits >> (32 + first) & mask};
+}
+
 /// The same rounded by the bit behind them: one row more than such numbers.
 template <class Bits, int count, int first>
 struct NearestRow {
@@ -300,6 +311,11 @@ inline MaskOf<Double2> both(MaskOf<Double2> a, MaskOf<Double2> b) {
       _mm_and_pd(std::bit_cast<__m128d>(a), std::bit_cast<__m128d>(b)));
 }
 inline MaskOf<Float4> both(MaskOf<Float4> a, MaskOf<Float4> b) { return a & b; }
+
+template <class Mask, class... More>
+inline Mask both(Mask a, Mask b, Mask c, More... more) {
+  return both(both(a, b), c, more...);
+}
 
 /// Whether one of two is a NaN.
 inline bool unordered(double a, double b) { return __builtin_isunordered(a, b); }

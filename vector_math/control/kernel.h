@@ -12,7 +12,9 @@
 // and kernel<ExpHigh> is its kernel. With more arguments or results these have more parameters,
 // arguments first; a complex number counts as two, the real part first. `ordinary` answers nothing
 // where the formula finishes every lane; then there is no `special`. Where `special` answers
-// nothing, the function reports nothing and needs no name. A level may also have
+// nothing, the function reports nothing and needs no name. It may answer LeftOver<V> in place of
+// the lanes: then some are finished already, and only their error is to be reported. A level may
+// also have
 //
 //   template <class V> static MaskOf<V> left_over(V x)
 //                                             the lanes that the formula cannot finish, where the
@@ -33,8 +35,10 @@
 //                                             some elements are left over only to be reported
 //   static constexpr int32_t reported_last    the status that is reported behind the others of its
 //                                             group of elements
+//   static constexpr int32_t failure          the status of the failed lanes in LeftOver
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <utility>
 
@@ -75,6 +79,25 @@ inline auto spread(F f, const V (&x)[inputs], V (&r)[outputs]) {
 }
 
 // ---- What the formula leaves over ----
+
+template <class V>
+struct LeftOver {
+  MaskOf<V> unfinished, failed;  // each lane in one of them at most
+};
+
+/// The same for a group of packs, a bit for each lane.
+struct Marked {
+  unsigned unfinished = 0, failed = 0;
+
+  template <class V>
+  void add(const LeftOver<V>& lanes, int first) {
+    unfinished |= lane_bits(lanes.unfinished) << first;
+    failed |= lane_bits(lanes.failed) << first;
+  }
+  void add(auto lanes, int first) { unfinished |= lane_bits(lanes) << first; }
+  bool any() const { return (unfinished | failed) != 0; }
+  void keep(unsigned lanes) { unfinished &= lanes, failed &= lanes; }
+};
 
 template <class Level, class V, int inputs, int outputs>
 inline auto apply_formula(const V (&x)[inputs], V (&r)[outputs]) {
@@ -138,11 +161,12 @@ inline void report_element(int32_t status, int32_t i,
 /// the order of the lanes: a callback finds all results of the group in place. The other results
 /// are stored already; the arguments come along, since the arrays may have been overwritten.
 template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
-[[gnu::noinline]] void finish_lanes(unsigned marked, int32_t i,
+[[gnu::noinline]] void finish_lanes(Marked marks, int32_t i,
                                     const Arrays<In, Out, inputs, outputs>& arrays,
                                     const Group<V, parts, packs>& arguments) {
   using Real = RealOf<V>;
   constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
+  unsigned marked = marks.unfinished;
   if constexpr (has_second_formula<Level, V>)
     marked = finish_in_packs<Level>(marked, i, arrays, arguments);
 
@@ -150,7 +174,11 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   Real x[parts], r[outputs * out_parts];
   constexpr bool reports = !std::is_void_v<decltype(spread(finish, x, r))>;
   [[maybe_unused]] int32_t status[packs * lanes];
-  [[maybe_unused]] unsigned failed = 0, late = 0;
+  [[maybe_unused]] unsigned failed = marks.failed, late = 0, kinds = 0;
+  if constexpr (requires { Level::failure; }) {
+    std::fill_n(status, packs * lanes, Level::failure);
+    if (failed != 0) kinds = 1u << Level::failure;
+  }
   for (; marked != 0; marked &= marked - 1) {
     const int lane = std::countr_zero(marked);
     for (int k = 0; k < parts; ++k) x[k] = arguments.pack[lane / lanes][k][lane % lanes];
@@ -162,7 +190,7 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
       spread(finish, x, r);
     } else {
       status[lane] = spread(finish, x, r);
-      if (status[lane] != EFN_STATUS_OK) failed |= 1u << lane;
+      if (status[lane] != EFN_STATUS_OK) failed |= 1u << lane, kinds |= 1u << status[lane];
       if constexpr (requires { Level::reported_last; } && packs > 1) {
         if (status[lane] == Level::reported_last) late |= 1u << lane;
       }
@@ -171,6 +199,7 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
       std::memcpy(arrays.out[k] + i + lane, &r[k * out_parts], sizeof(Out));
   }
   if constexpr (reports) {
+    if (std::has_single_bit(kinds) && report_unseen(std::countr_zero(kinds))) return;
     for (unsigned left : {failed & ~late, late}) {
       for (; left != 0; left &= left - 1) {
         const int lane = std::countr_zero(left);
@@ -224,19 +253,19 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
     const auto pointers = arrays;
     finish_lanes<Level>(marked, static_cast<int32_t>(i), pointers, arguments);
   };
-  [[maybe_unused]] unsigned marked = 0;
+  [[maybe_unused]] Marked marked;
   if constexpr (told) {
     const auto tell = [](auto... all) { return Level::left_over(all...); };
 #pragma GCC unroll 16
-    for (int p = 0; p < packs; ++p) marked |= lane_bits(spread(tell, x.pack[p])) << p * lanes;
-    if (marked == all || (whole && marked != 0)) [[unlikely]] {
-      return finish(present < lanes ? (1u << present) - 1 : all);
+    for (int p = 0; p < packs; ++p) marked.add(spread(tell, x.pack[p]), p * lanes);
+    if (marked.unfinished == all || (whole && marked.unfinished != 0)) [[unlikely]] {
+      return finish(Marked{present < lanes ? (1u << present) - 1 : all});
     }
   }
 #pragma GCC unroll 16
   for (int p = 0; p < packs; ++p) {
     if constexpr (leaves)
-      marked |= lane_bits(apply_formula<Level>(x.pack[p], r.pack[p])) << p * lanes;
+      marked.add(apply_formula<Level>(x.pack[p], r.pack[p]), p * lanes);
     else
       apply_formula<Level>(x.pack[p], r.pack[p]);
   }
@@ -250,10 +279,15 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
     }
   }
   if constexpr (leaves || told) {
-    if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; }) marked = all;
-    if (present < lanes) marked &= (1u << present) - 1;
-    if (marked != 0) [[unlikely]]
-      finish(whole ? all : marked);
+    if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; })
+      marked.unfinished = all;
+    if (present < lanes) marked.keep((1u << present) - 1);
+    if constexpr (requires { Level::failure; }) {
+      // Often there is nothing else to do.
+      if (marked.unfinished == 0 && marked.failed != 0 && report_unseen(Level::failure)) return;
+    }
+    if (marked.any()) [[unlikely]]
+      finish(whole ? Marked{all} : marked);
   }
 }
 

@@ -44,15 +44,6 @@ const Keyword* keyword_of(std::string_view text) {
   return nullptr;
 }
 
-/// Brings the word to its first value where it still is 0.
-uint32_t& initialised_mode(efnThreadState& state) {
-  if (state.mode == 0) {
-    const int64_t defaults = mode_from_environment();
-    state.mode = defaults == -1 ? default_mode : static_cast<uint32_t>(defaults);
-  }
-  return state.mode;
-}
-
 int32_t slot_of(uint32_t mode) {
   const uint32_t accuracy = mode & accuracy_field;
   // A word without a usable accuracy must not lead past the three slots.
@@ -60,6 +51,11 @@ int32_t slot_of(uint32_t mode) {
 }
 
 }  // namespace
+
+uint32_t first_mode() {
+  const int64_t defaults = mode_from_environment();
+  return defaults == -1 ? default_mode : static_cast<uint32_t>(defaults);
+}
 
 int64_t mode_from_environment() {
   char value[256];

@@ -134,19 +134,24 @@ bool act(efnErrorContext& context, const char* name) {
 
 }  // namespace
 
+bool report_unseen(int32_t status) {
+  efnThreadState& state = efn_GetThreadState();
+  const uint32_t mode = initialised_mode(state);
+  const bool ignored = (mode & 0xFF00) == EFN_ERRMODE_IGNORE;
+  if (!ignored && (has_callback(state) || (mode & EFN_ERRMODE_STDERR) != 0)) return false;
+  state.status = status;
+  if (ignored) return true;
+  if (mode & EFN_ERRMODE_ERRNO) errno = row_of(status).error_number;
+  if (mode & EFN_ERRMODE_EXCEPT) raise_exception(status);
+  return true;
+}
+
 template <class In, class Out>
 void report_error(int32_t status, int32_t i, const In* a, const In* b, Out* r1, Out* r2,
                   const char* name) {
+  if (report_unseen(status)) return;  // as in the mode that threads begin with
   efnThreadState& state = efn_GetThreadState();
   state.status = status;
-  const uint32_t mode = _efnGetMode();
-  if ((mode & 0xFF00) == EFN_ERRMODE_IGNORE) return;
-  if (!has_callback(state) && (mode & EFN_ERRMODE_STDERR) == 0) {
-    // As in the mode that threads begin with. Nobody looks at the element.
-    if (mode & EFN_ERRMODE_ERRNO) errno = row_of(status).error_number;
-    if (mode & EFN_ERRMODE_EXCEPT) raise_exception(status);
-    return;
-  }
 
   efnErrorContext context{};
   context.status = status;

@@ -33,6 +33,13 @@ inline bool flushing_is_on() {
 /// empty or wrong anywhere.
 int64_t mode_from_environment();
 
+/// What the mode word is before it is set.
+uint32_t first_mode();
+inline uint32_t& initialised_mode(efnThreadState& state) {
+  if (state.mode == 0) state.mode = first_mode();
+  return state.mode;
+}
+
 enum class EntryReason : uint32_t { process_detach, process_attach, thread_attach, thread_detach };
 
 /// The library's entry: makes and gives back what the states live in. The loader calls it for

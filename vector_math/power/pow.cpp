@@ -32,14 +32,9 @@
 namespace ozr {
 namespace {
 
-/// Where a is no positive normal number.
-template <class V>
-MaskOf<V> no_ordinary_base(V a) {
-  using Limits = std::numeric_limits<RealOf<V>>;
-  return outside(a, Limits::min(), Limits::max());
-}
-
 constexpr double c = 0x1.715474p+0;
+/// The rows begin half their width below 3/4, so that 1 is the middle of its row.
+constexpr uint64_t first_row = bits(0.75) - (uint64_t{1} << 41);
 
 /// a = 2^k m, m from 3/4 to 3/2, and the row of m in the tables.
 template <class V>
@@ -49,9 +44,7 @@ struct Split {
 };
 template <class V>
 Split<V> split(V a) {
-  // The rows begin half their width below 3/4, so that 1 is the middle of its row.
-  constexpr uint64_t first = bits(0.75) - (uint64_t{1} << 41);
-  const auto [m, k, place] = decompose_from(first, a);
+  const auto [m, k, place] = decompose_from(first_row, a);
   return {m, k, {place}};
 }
 
@@ -100,34 +93,38 @@ TwoPart<V> exp2_in_parts(const Exponent<V>& x) {
 /// a^b for any positive a and finite b. Overflow and underflow are no errors.
 template <class V>
 V any_size_power(V a, V b) {
-  // A subnormal a is read, and a subnormal result kept, as the registers ask.
-  const MaskOf<V> subnormal_base = a < 0x1p-1022;
-  const TwoPart<V> log2_a = log2_in_parts(select<V>(subnormal_base, a * 0x1p200, a),
-                                          select<V>(subnormal_base, all_lanes<V>(-200), V{}));
+  // A subnormal a as a count of 2^-1074: arithmetic with such numbers stops the processor for long.
+  const MaskOf<V> subnormal_base = test_tops([](auto top) { return top < 0x00100000; }, a);
+  const TwoPart<V> log2_a = log2_in_parts(select<V>(subnormal_base, whole_number<V>(bits(a)), a),
+                                          select<V>(subnormal_base, all_lanes<V>(-1074), V{}));
   const V exponent = log2_a.high * b;
   const Exponent<V> x = exponent_of(log2_a, b);
   const TwoPart<V> value = exp2_in_parts(x);
-  // value 2^m, in two steps since m may go one beyond the end; m is n >> 7.
-  const BitsOf<V> m = x.n >> 7, half = x.n >> 8;
-  const V normal = value_of(value) * from_bits<V>(power_of_two_bits<V>(half)) *
-                   from_bits<V>(power_of_two_bits<V>(m - half));
-  V r = select<V>(exponent >= 1025.0, all_lanes<V>(infinity<double>), normal);
-  const MaskOf<V> low = exponent < -1000.0;
+  // value 2^m, m = n >> 7. Products that leave the range stop the processor for long, so what lies
+  // farther out takes no part in them.
+  const BitsOf<V> m = x.n >> 7;
+  const MaskOf<V> low = exponent < -1000.0, high = exponent >= 1025.0;
+  const V quarter = from_bits<V>(bits(value_of(value)) + ((m - 2) << 52));
+  V r = 4.0 * zero_where<V>(low, select<V>(high, all_lanes<V>(infinity<double>), quarter));
   if (any_lane(low)) {
     const V last_places = from_bits<V>(power_of_two_bits<V>(m + 1074));
-    const TwoPart<V> places = {value.high * last_places, value.low * last_places};
-    const V small = 1.0 * subnormal(places);  // flushed if the registers ask for that
-    r = select<V>(low & (places.high < 0x1p52), small, r);
+    const V scale = select<V>(both(low, exponent >= -1080.0), last_places, V{});
+    const TwoPart<V> places = {value.high * scale, value.low * scale};
+    const V sum = value_of(places), normal = from_bits<V>(bits(sum) - (uint64_t{1074} << 52));
+    // Registers that flush results read subnormal numbers as zeros, too.
+    V small = subnormal(places);
+    small = zero_where<V>(small == 0.0, small);
+    r = select<V>(low, select<V>(sum < 0x1p52, small, normal), r);
     r = zero_where<V>(exponent < -1080.0, r);
   }
   return r;
 }
 
-/// The same for floats, all of which are normal numbers among the doubles, with one part.
-template <class V>
-V short_power(V a, V b) {
-  const auto [m, k, j] = split(a);
-  const auto [r, log] = look_up<V>(log2_fast_1024, j);
+/// The same for floats, all of which are normal numbers among the doubles, with one part, for
+/// a = 2^k m.
+template <class V, class Row>
+V short_power(V m, V k, Row row, V b) {
+  const auto [r, log] = look_up<V>(log2_fast_1024, row);
   // Sums in an order that waits little.
   const V v = m * r - c, vv = v * v;
   const V log2_a =
@@ -139,23 +136,20 @@ V short_power(V a, V b) {
   const V s = from_bits<V>(look_up<V>(exp2_less_steps_128, row_field<7>(n)) + (n << 45));
   return s + (s * t) * horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453);
 }
-inline float any_size_power(float a, float b) {
-  return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
-}
-inline Float4 any_size_power(Float4 a, Float4 b) {
-  return in_double([](auto x, auto y) { return short_power(x, y); }, a, b);
-}
-
-/// Where a negative a has no power, or b is so large that its last place tells nothing here.
 template <class V>
-MaskOf<V> no_power_of_negative(V a, V b) {
-  using Real = RealOf<V>;
-  const V size = magnitude(b);
-  // Subnormal numbers may be read as zeros.
-  const MaskOf<V> broken = either(negated(is_whole(size)), both(size < Real(1), bits(size) != 0));
-  const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
-  return both(negative, either(broken, size >= all_whole<Real>));
+V any_size_float_power(V a, V b) {
+  const auto power = [](auto a, auto b) {
+    const auto [m, k, row] = split(a);
+    return short_power(m, k, row, b);
+  };
+  return in_double(power, a, b);
 }
+inline float any_size_power(float a, float b) { return any_size_float_power(a, b); }
+inline Float4 any_size_power(Float4 a, Float4 b) { return any_size_float_power(a, b); }
+
+/// From the next number on all are whole.
+template <class Real>
+constexpr Real largest_broken = from_bits<Real>(bits(all_whole<Real>) - 1);
 
 /// Flips r where a is negative and b odd.
 template <class V>
@@ -191,52 +185,19 @@ int32_t any_power(double a, double b, double& r) {
   return r = any_size_power(size, b) * sign, EFN_STATUS_OK;
 }
 
-/// A level gives the powers of positive numbers, and the lanes where these or their powers leave
-/// its range. All else is rare.
-template <class Level, class Real>
-struct Power {
-  static constexpr const char* name = std::is_same_v<Real, double> ? "vdPow" : "vsPow";
-  static constexpr int packs = 1;
-
-  template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
-    const V size = magnitude(a);
-    const MaskOf<V> beyond = Level::power(size, b, r), other = no_ordinary_base(a) | beyond;
-    if (!any_lane(other)) return other;
-    const MaskOf<V> zero = a == Real(0), endless = size == infinity<Real>;
-    const MaskOf<V> special =
-        either(unordered(a, b), magnitude_from(b, infinity<Real>), both(zero, b <= Real(0)),
-               both(endless, b == Real(0)), no_power_of_negative(a, b));
-    // The fastest levels leave negative numbers to the accurate formula, too.
-    const MaskOf<V> left =
-        both(negated(either(special, zero, endless)), Level::for_all_signs ? beyond : other);
-    if (any_lane(left)) r = select(left, any_size_power(size, b), r);
-    if (any_lane(either(zero, endless))) {
-      r = zero_where<V>(either(zero, endless), r);
-      r = select<V>(both(endless, b > Real(0)), all_lanes<V>(infinity<Real>), r);
-    }
-    return r = with_sign_of_power(a, b, r), special;
-  }
-  static int32_t special(Real a, Real b, Real& r) {
-    double wide;
-    const int32_t status = any_power(a, b, wide);
-    return r = static_cast<Real>(wide), status;
-  }
-};
+// A level gives the powers of positive normal numbers, and the lanes where these leave its range.
 
 struct High {
-  static constexpr bool for_all_signs = true;
   template <class V>
   static MaskOf<V> power(V a, V b, V& r) {
     const Exponent<V> x = exponent_of(log2_in_parts(a), b);
     r = from_bits<V>(bits(value_of(exp2_in_parts(x))) + (x.n >> 7 << 52));
-    return (a < 0x1p-1022) | magnitude_from(x.leading, 1021.9996);
+    return magnitude_from(x.leading, 1021.9996);
   }
 };
 
 /// ln a from the processor's reciprocal and three terms; 2^x from a straight line between entries.
 struct Fast {
-  static constexpr bool for_all_signs = false;
   template <class V>
   static MaskOf<V> power(V a, V b, V& r) {
     const V m = significand(a, 0x1p-10);
@@ -252,15 +213,19 @@ struct Fast {
     const V s = look_up<V>(exp2_linear_2048, row_field<11>(n));
     const V p = s + s * ((steps - whole) * 0.00033850805268231294);
     r = from_bits<V>(bits(p) + (n >> 11 << 52));
-    return (a < 0x1p-1022) | magnitude_from(x, 708.396);
+    return magnitude_from(x, 708.396);
   }
 };
 
 struct HighFloat {
-  static constexpr bool for_all_signs = true;
   template <class V>
   static MaskOf<V> power(V a, V b, V& r) {
-    return r = any_size_power(a, b), magnitude_from(b, infinity<float>);
+    // Taken apart in single precision: four lanes in one step.
+    constexpr uint32_t first = bits(0.75f) - (1u << 12);
+    const auto [m, k, place] = decompose_from(first, a);
+    const auto power = [](auto m, auto k, auto row, auto b) { return short_power(m, k, row, b); };
+    r = in_double(power, m, k, row_field<10, 13>(place), b);
+    return magnitude_from(b, infinity<float>);
   }
 };
 
@@ -268,7 +233,6 @@ struct HighFloat {
 /// functions.
 template <bool one_exponent>
 struct FastFloat {
-  static constexpr bool for_all_signs = false;
   template <class V>
   static MaskOf<V> power(V a, V b, V& r) {
     const auto [f, k] = centre(a);
@@ -284,7 +248,61 @@ struct FastFloat {
                              : horner(t, 0.16541928052902222f, 0.5037053823471069f,
                                       1.0001180171966553f, 1.0f);
     r = from_bits<V>(bits(q) + (n << 23));
-    return (a < 0x1p-126f) | magnitude_above(x, 87.30078f);
+    return magnitude_above(x, 87.30078f);
+  }
+};
+
+template <class Real>
+using Accurate = std::conditional_t<std::is_same_v<Real, double>, High, HighFloat>;
+
+template <class Level, class Real>
+struct Power {
+  static constexpr const char* name = std::is_same_v<Real, double> ? "vdPow" : "vsPow";
+  static constexpr int packs = 1;
+  static constexpr int32_t failure = EFN_STATUS_ERRDOM;
+
+  template <class V>
+  static LeftOver<V> ordinary(V a, V b, V& r) {
+    using Limits = std::numeric_limits<Real>;
+    const V size = magnitude(a), size_b = magnitude(b);
+    const MaskOf<V> beyond = Level::power(size, b, r);
+    const MaskOf<V> other = either(outside(a, Limits::min(), Limits::max()), beyond);
+    if (!any_lane(other)) return {other, other};
+
+    const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
+    // Where the last place tells whether b is odd, and no register reads it as 0.
+    const MaskOf<V> clear = negated(outside(size_b, Limits::min(), largest_broken<Real>));
+    MaskOf<V> special = both(negative, negated(clear));
+    MaskOf<V> failed = both(negative, clear, negated(is_whole(size_b)));
+    const MaskOf<V> unusual = outside(size, Limits::min(), Limits::max());
+    MaskOf<V> left = both(other, negated(either(special, failed)));
+    if (any_lane(either(unusual, beyond))) {
+      const MaskOf<V> zero = a == Real(0), endless = size == infinity<Real>;
+      const MaskOf<V> end = either(zero, endless);
+      special = either(special, unordered(a, b), magnitude_from(b, infinity<Real>),
+                       both(zero, b <= Real(0)), both(endless, b == Real(0)), both(failed, end));
+      failed = both(failed, negated(special));
+      left = both(left, negated(either(special, end)));
+      const MaskOf<V> vanishes = either(zero, b < Real(0));
+      r = select(end, zero_where<V>(vanishes, all_lanes<V>(infinity<Real>)), r);
+    }
+    if constexpr (std::is_same_v<Level, Accurate<Real>>) {
+      left = both(left, either(unusual, beyond));
+    } else if (any_lane(left)) {
+      // The fastest levels leave negative numbers to the accurate formula, too.
+      V accurate;
+      const MaskOf<V> again = either(unusual, Accurate<Real>::power(size, b, accurate));
+      r = select(left, accurate, r);
+      left = both(left, again);
+    }
+    if (any_lane(left)) r = select(left, any_size_power(size, b), r);
+    r = select(failed, all_lanes<V>(default_nan<Real>), with_sign_of_power(a, b, r));
+    return {special, failed};
+  }
+  static int32_t special(Real a, Real b, Real& r) {
+    double wide;
+    const int32_t status = any_power(a, b, wide);
+    return r = static_cast<Real>(wide), status;
   }
 };
 
@@ -323,10 +341,18 @@ struct Product {
   template <class V>
   static void ordinary(V a, V& r) {
     const V square = a * a;
-    if constexpr (exponent == 0) r = all_lanes<V>(1);
     if constexpr (exponent == 2) r = square;
     if constexpr (exponent == 3) r = square * a;
     if constexpr (exponent == 4) r = balanced ? square * square : square * a * a;
+  }
+};
+
+/// a^0. The fastest formula of floats misses 1, for all positive normal numbers by the same.
+struct Zeroth {
+  template <class V>
+  static void ordinary(V a, V value, V& r) {
+    using Limits = std::numeric_limits<RealOf<V>>;
+    r = select(outside(a, Limits::min(), Limits::max()), all_lanes<V>(1), value);
   }
 };
 
@@ -341,7 +367,11 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
     const bool high = exponent == -1 && std::is_same_v<Real, float> && slot == la;
     if (b == exponent) return kernels[high ? ha : slot](n, a, r);
   }
-  if (b == 0 && slot != ep) return kernel<Product<0, false>>(n, a, r);
+  if (b == 0) {
+    Real value = 1;
+    if constexpr (slot == ep) Level::power(Real(1), b, value);
+    return kernel_with_one_second<Zeroth>(n, a, value, r);
+  }
 
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
