@@ -137,6 +137,15 @@ inline V subnormal(V places) {
   return from_bits<V>(bits(places + 0x1p52) - bits(0x1p52));
 }
 
+/// a power for a number that is not negative and a power of two, whose product loses no bit. A
+/// subnormal factor would stop the processor; a subnormal summand doesn't.
+template <class V>
+inline V times_power(V a, V power) {
+  constexpr RealOf<V> least = std::numeric_limits<RealOf<V>>::min();
+  const V lift = select<V>(a < least, all_lanes<V>(least), V{});
+  return (a + lift) * power - lift * power;
+}
+
 /// The product of the low halves of two 64-bit integers.
 inline uint64_t multiply_low(uint64_t a, uint64_t b) {
   return uint64_t{static_cast<uint32_t>(a)} * static_cast<uint32_t>(b);

@@ -20,6 +20,10 @@ TEST(InverseTrig, Accuracy) {
        reference(atan2l),
        {{1e-150, 1e150}, {1e-150, 1e150}},
        {4, 0.8, 2.5e-9}},
+      {DOUBLE_LEVELS(Atan2),
+       reference(atan2l),
+       {{1e-318, 1e-300}, {1e-318, 1e-300}},
+       {0.8, 0.8, 0x1p-52}},
   };
   const AccuracyRow<float> float_rows[] = {
       {FLOAT_LEVELS(Asin), reference(asinl), {{-1, 1}}, {3, 1.2, 0x1p-13}},

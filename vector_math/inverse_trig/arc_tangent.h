@@ -70,12 +70,27 @@ inline MaskOf<V> outside_angle_range(V a, V b) {
   return any_magnitude_outside(0x1p-125, 0x1.FFFFFp124, a, b);
 }
 
+/// The ratio whose arc tangent, counted from `start`, is the angle of the magnitudes. A NaN on
+/// either side gets into it.
+template <class V>
+struct Slope {
+  V numerator, denominator, start;
+};
+template <class V>
+inline Slope<V> slope_of(V a, V b) {
+  const V up = magnitude(a), out = magnitude(b);
+  const MaskOf<V> steep = out <= up;
+  const V sign = select<V>(steep, all_lanes<V>(-RealOf<V>(0)), V{});
+  return {with_sign_of(sign, smaller(up, out)), larger(out, up),
+          select<V>(steep, all_lanes<V>(RealOf<V>(1.5707963267948966)), V{})};
+}
+
 /// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).
 template <class V>
-inline V into_quadrant(V angle, V a, V b, RealOf<V> pi) {
-  const V turned = with_sign_of(b, angle);
+inline V into_quadrant(V angle, V a, V b) {
   const MaskOf<V> left = test_tops([](auto top) { return top < 0; }, b);
-  return with_sign_of(a, select<V>(left, turned + pi, turned));
+  const V pi = select<V>(left, all_lanes<V>(RealOf<V>(3.1415926535897931)), V{});
+  return with_sign_of(a, with_sign_of(b, angle) + pi);
 }
 
 /// The estimate of 1/x for any normal x whose inverse is normal too.
@@ -89,24 +104,18 @@ inline V wide_reciprocal_estimate(V x) {
 struct FastAngle {
   template <class V>
   static V angle(V a, V b) {
-    const V up = magnitude(a), out = magnitude(b);
-    const MaskOf<V> steep = negated(up < out);
-    const V numerator = select<V>(steep, -out, up), denominator = select(steep, up, out);
+    const auto [numerator, denominator, start] = slope_of(a, b);
     const V y = wide_reciprocal_estimate(denominator), e = denominator * y - 1.0;
     const V t = numerator * ((e * e - e) * y + y);
-    const V arc = short_arc(t) + select<V>(steep, all_lanes<V>(1.5707963267948966), V{});
-    return into_quadrant(arc, a, b, 3.1415926535897931);
+    return into_quadrant(short_arc(t) + start, a, b);
   }
 };
 
 struct LowAngle {
   template <class V>
   static V angle(V a, V b) {
-    const V up = magnitude(a), out = magnitude(b);
-    const MaskOf<V> steep = negated(up < out);
-    const V t = select<V>(steep, -out, up) / select(steep, up, out);
-    const V arc = long_arc(t) + select<V>(steep, all_lanes<V>(1.5707963267948966), V{});
-    return into_quadrant(arc, a, b, 3.1415926535897931);
+    const auto [numerator, denominator, start] = slope_of(a, b);
+    return into_quadrant(long_arc(numerator / denominator) + start, a, b);
   }
 };
 
@@ -150,25 +159,29 @@ struct HighAngle {
   }
 };
 
-/// For any two finite numbers but zeros, by the accurate formula on scaled ones.
+/// For points outside the range of the levels. Answers those of two zeros, of two infinite numbers
+/// and of NaNs, which it leaves over.
 template <class V>
-inline V any_size_angle(V a, V b) {
+inline MaskOf<V> any_size_angle(V a, V b, V& r) {
   const V y = magnitude(a), x = magnitude(b), largest = larger(y, x);
-  const BitsOf<V> exponent = bits(larger(largest, all_lanes<V>(0x1p-900))) & bits(infinity<double>);
-  const V scale = from_bits<V>(bits(infinity<double>) - exponent);
-  // Smaller numbers count for nothing beside the larger, or the angle is the quotient. For the
-  // least ones this is negative, or no number, and does nothing.
-  const V least = from_bits<V>(bits(largest) - (uint64_t{200} << 52));
-  const V angle = HighAngle::angle(with_sign_of(a, larger(least, y) * scale),
-                                   with_sign_of(b, larger(least, x) * scale));
-  const MaskOf<V> is_quotient = y < with_sign_of(b, least);
-  return any_lane(is_quotient) ? select(is_quotient, a / b, angle) : angle;
-}
-
-/// By the value: subnormal numbers may be read as zeros.
-template <class V>
-inline MaskOf<V> is_zero_or_endless(V x) {
-  return either(x == 0.0, magnitude_from(x, infinity<double>));
+  // What is smaller counts for nothing beside the larger one, or the angle is the quotient. For the
+  // least numbers this is negative, or no number, and does nothing.
+  const V least = from_bits<V>(bits(largest) - (uint64_t{60} << 52));
+  const MaskOf<V> flat = y < least, steep = x < least, near = negated(either(flat, steep));
+  r = with_sign_of(
+      a, select<V>(steep, all_lanes<V>(1.5707963267948966), all_lanes<V>(3.1415926535897931)));
+  if (any_lane(both(near, outside_angle_range(a, b)))) {
+    const BitsOf<V> exponent =
+        bits(larger(largest, all_lanes<V>(0x1p-900))) & bits(infinity<double>);
+    const V scale = from_bits<V>(bits(infinity<double>) - exponent);
+    const V angle = HighAngle::angle(with_sign_of(a, times_power(larger(least, y), scale)),
+                                     with_sign_of(b, times_power(larger(least, x), scale)));
+    r = select(near, angle, r);
+  }
+  const MaskOf<V> is_quotient = both(flat, test_tops([](auto top) { return top >= 0; }, b));
+  if (any_lane(is_quotient)) r = select(is_quotient, a / b, r);
+  // By the value: subnormal numbers may be read as zeros.
+  return either(unordered(a, b), both(near, either(largest == 0.0, largest == infinity<double>)));
 }
 
 template <class Level>
@@ -183,9 +196,7 @@ struct DoubleAngle {
   }
   template <class V>
   static MaskOf<V> beyond(V a, V b, V& r) {
-    const MaskOf<V> special = either(is_zero_or_endless(a), is_zero_or_endless(b));
-    if (any_lane(outside_angle_range(a, b) & negated(special))) r = any_size_angle(a, b);
-    return special;
+    return any_size_angle(a, b, r);
   }
   static void special(double a, double b, double& r) { r = angle_of(a, b); }
 };

@@ -23,16 +23,12 @@ struct FastFloatAngle {
   static constexpr float lowest = 0x1p-125f;
   template <class V>
   static V angle(V a, V b) {
-    const V up = magnitude(a), out = magnitude(b);
-    const MaskOf<V> steep = out <= up;
-    const V numerator = select<V>(steep, -out, up), denominator = select(steep, up, out);
+    const auto [numerator, denominator, start] = slope_of(a, b);
     const V y = reciprocal_estimate(denominator);
     const V t = numerator * (y * (2.0f - denominator * y));
     const V z = square_beside_1(t), w = z * z;
-    const V arc =
-        ((-0.043525815f * w + -0.325505346f) * z + (0.154571936f * w + 0.999775231f)) * t +
-        select<V>(steep, all_lanes<V>(1.57079637f), V{});
-    return into_quadrant(arc, a, b, 3.14159274f);
+    const V arc = ((-0.043525815f * w + -0.325505346f) * z + (0.154571936f * w + 0.999775231f)) * t;
+    return into_quadrant(arc + start, a, b);
   }
 };
 
@@ -40,14 +36,12 @@ struct LowFloatAngle {
   static constexpr float lowest = 0x1p-125f;
   template <class V>
   static V angle(V a, V b) {
-    const V up = magnitude(a), out = magnitude(b);
-    const MaskOf<V> steep = negated(up < out);
-    const V t = select<V>(steep, -out, up) / select(steep, up, out);
+    const auto [numerator, denominator, start] = slope_of(a, b);
+    const V t = numerator / denominator;
     const V z = square_beside_1(t), w = z * z;
     const V odd = horner(w, -0.0155730704f, -0.0744441226f, -0.141975284f, -0.333330423f);
     const V even = horner(w, 0.00271873176f, 0.0419345051f, 0.10614863f, 0.199919209f, 1.0f);
-    const V arc = (odd * z + even) * t + select<V>(steep, all_lanes<V>(1.57079637f), V{});
-    return into_quadrant(arc, a, b, 3.14159274f);
+    return into_quadrant((odd * z + even) * t + start, a, b);
   }
 };
 
