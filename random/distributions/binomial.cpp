@@ -10,12 +10,21 @@
 #include <iterator>
 
 #include "random/distributions/inversion.h"
+#include "random/distributions/set_up.h"
 #include "random/distributions/triangular_hat.h"
 
 namespace ozr {
 namespace {
 
 constexpr double least_rejection_mean = 30;
+
+struct Trials {
+  int32_t N;
+  double p, rare, frequent;  // the less probable outcome is counted
+
+  Trials(int32_t N, double p)
+      : N(N), p(p), rare(p >= 0.5 ? 1 - p : p), frequent(p >= 0.5 ? p : 1 - p) {}
+};
 
 struct BinomialTable {
   static constexpr int32_t beyond_mode = 32;
@@ -43,16 +52,14 @@ struct BinomialSetUp {
     BinomialHat hat;
   };
   Kind kind;  // the hat rounds its parameters: equal ones don't tell whose they are
-  uint32_t reserved[5];
+  double last_mean;
+  uint64_t reserved;
 
-  /// Clears the set-up for other parameters. False when it has these already.
-  bool renew(double new_N, double new_p, Kind new_kind) {
-    if (N == new_N && p == new_p && kind == new_kind) return false;
-    *this = {};
-    N = new_N;
-    p = new_p;
-    kind = new_kind;
-    return true;
+  bool is_for(double wanted_N, double wanted_p, Kind wanted_kind) const {
+    return N == wanted_N && p == wanted_p && kind == wanted_kind;
+  }
+  void renew(double new_N, double new_p, Kind new_kind) {
+    *this = {.N = new_N, .p = new_p, .kind = new_kind, .last_mean = last_mean};
   }
 };
 static_assert(sizeof(BinomialSetUp) == 544 && offsetof(BinomialSetUp, kind) == 520);
@@ -72,15 +79,33 @@ void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
   for (int32_t i = 0; i < length; ++i) table.cumulative[i] = sum - table.cumulative[i];
 }
 
-int32_t by_inversion(const BinomialTable& table, int32_t length, rsgStreamState* stream, int32_t n,
-                     int32_t* r, int32_t N) {
-  const int32_t mode = length - BinomialTable::beyond_mode;
-  const auto term = [&](double t, int32_t i) { return t * (table.a / i - table.s); };
-  const int32_t status = invert<Tie::goes_up>(stream, n, r, table.cumulative, length, mode,
-                                              walk_on(table.cumulative, length, term));
-  // Rounding can leave something above N.
-  for (int32_t i = 0; i < n && status >= 0; ++i) r[i] = std::min(r[i], N);
-  return status;
+int32_t by_inversion(BinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
+                     int32_t* r, const Trials& t) {
+  const int32_t mode = std::max(truncate(t.N * t.rare), 0);
+  const int32_t length = mode + BinomialTable::beyond_mode;
+  const BinomialTable& table = set_up.table;
+  const auto set_up_table = [&] {
+    set_up.renew(t.N, t.p, BinomialSetUp::table_kind);
+    fill(set_up.table, length, t.N, t.rare, t.frequent);
+  };
+  const auto find = [&](int32_t count, double* u, int32_t* to) {
+    const auto term = [&](double f, int32_t i) { return f * (table.a / i - table.s); };
+    find_in_table<Tie::goes_up>(count, u, to, table.cumulative, length, mode,
+                                walk_on(table.cumulative, length, term));
+    // Rounding can leave something above N.
+    for (int32_t i = 0; i < count; ++i) to[i] = std::min(to[i], t.N);
+  };
+  const auto find_one = [&](double u) {
+    double f0;
+    call(VectorMath<double>::powx[ep_slot], 1, &t.frequent, t.N, &f0);
+    const double s = t.rare / t.frequent, a = (t.N + 1.0) * s;
+    return find_by_sums(u, f0, [=](double f, int32_t i) { return f * (a / i - s); });
+  };
+  if (!set_up.is_for(t.N, t.p, BinomialSetUp::table_kind)) {
+    if (passing) return invert_one(stream, r, find_one, set_up_table, find);
+    set_up_table();
+  }
+  return invert(stream, n, r, find);
 }
 
 void fill(BinomialHat& h, int32_t N, double p) {
@@ -109,13 +134,24 @@ void fill(BinomialHat& h, int32_t N, double p) {
   h.share3 = h.p3 * inverse_p4;
   h.inverse_c = 1 / h.c;
   h.inverse_p1 = 1 / h.p1;
+}
 
-  const float a = static_cast<float>(N + 1.0) * h.s;
+/// Only candidates near the mode ask for these, and a hat for one number may do without them. None
+/// of the first ones is 0.
+void need_ratios(BinomialHat& h, float next_N) {
+  if (h.above[0] != 0) return;
+  // Packs of quotients first: one by one, they would take twice as long as the products.
+  const float a = next_N * h.s;
+  for (int32_t j = 0; j < 32; j += 4) {
+    const Float4 steps = Float4{0, 1, 2, 3} + static_cast<float>(j);
+    const Float4 up = h.m + 1 + steps, down = h.m - steps;
+    store(a / up - h.s, h.above + j);
+    store(down / (a - h.s * down), h.below + j);
+  }
   float above = 1, below = 1;
   for (int32_t j = 0; j < 32; ++j) {
-    const float up = h.m + 1 + j, down = h.m - j;
-    h.above[j] = above *= a / up - h.s;
-    h.below[j] = below *= down / (a - h.s * down);
+    h.above[j] = above *= h.above[j];
+    h.below[j] = below *= h.below[j];
   }
 }
 
@@ -140,12 +176,13 @@ Real ln_ratio(const BinomialHat& h, Real next_N, int32_t y) {
 /// Whether v is at most f(y) / f(m).
 class BinomialTest {
  public:
-  BinomialTest(const BinomialHat& hat, int32_t N) : h(hat), next_N(static_cast<float>(N + 1.0)) {}
+  BinomialTest(BinomialHat& hat, int32_t N) : h(hat), next_N(static_cast<float>(N + 1.0)) {}
 
   bool operator()(int32_t y, float v) const {
     const auto d = static_cast<float>(y - double{h.m});
     const float k = std::fabs(d);
     if (k <= 20 || k >= h.npq * 0.5f - 1) {
+      need_ratios(h, next_N);
       const float a = next_N * h.s;
       const auto up = [&](int32_t i) { return a / (h.m + 1 + i) - h.s; };
       const auto down = [&](int32_t i) { return (h.m - i) / (a - h.s * (h.m - i)); };
@@ -165,12 +202,11 @@ class BinomialTest {
   }
 
  private:
-  const BinomialHat& h;
+  BinomialHat& h;
   float next_N;  // N + 1
 };
 
-int32_t by_rejection(const BinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
-                     int32_t N) {
+int32_t by_rejection(BinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r, int32_t N) {
   const auto part_of = [&](float u) { return (u > h.share1) + (u > h.share2) + (u > h.share3); };
   const BinomialTest accepts(h, N);
   const SubnormalGuard guard;
@@ -185,6 +221,22 @@ int32_t by_rejection(const BinomialHat& h, rsgStreamState* stream, int32_t n, in
   return reject<4, float>(stream, n, r, part_of, test);
 }
 
+int32_t by_rejection(BinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
+                     int32_t* r, const Trials& t) {
+  const auto rounded_N = static_cast<float>(t.N), rounded_p = static_cast<float>(t.p);
+  if (!set_up.is_for(rounded_N, rounded_p, BinomialSetUp::hat_kind)) {
+    if (passing) {
+      BinomialHat hat = {};
+      fill(hat, t.N, t.rare);
+      return by_rejection(hat, stream, n, r, t.N);
+    }
+    set_up.renew(rounded_N, rounded_p, BinomialSetUp::hat_kind);
+    fill(set_up.hat, t.N, t.rare);
+    need_ratios(set_up.hat, static_cast<float>(t.N + 1.0));
+  }
+  return by_rejection(set_up.hat, stream, n, r, t.N);
+}
+
 }  // namespace
 }  // namespace ozr
 
@@ -194,21 +246,12 @@ int32_t _rsgiRngBinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
   BinomialSetUp* set_up;
   int32_t status = find_or_add(stream, binomial_set_up, set_up);
   if (status < 0) return status;
-  const bool turned = p >= 0.5;
-  const double rare = turned ? 1 - p : p, frequent = turned ? p : 1 - p;
-  const double mean = trials * rare;
-  if (mean < least_rejection_mean) {
-    const int32_t length = std::max(truncate(mean), 0) + BinomialTable::beyond_mode;
-    if (set_up->renew(trials, p, BinomialSetUp::table_kind))
-      fill(set_up->table, length, trials, rare, frequent);
-    status = by_inversion(set_up->table, length, stream, n, r, trials);
-  } else {
-    const auto rounded_trials = static_cast<float>(trials), rounded_p = static_cast<float>(p);
-    if (set_up->renew(rounded_trials, rounded_p, BinomialSetUp::hat_kind))
-      fill(set_up->hat, trials, rare);
-    status = by_rejection(set_up->hat, stream, n, r, trials);
-  }
-  if (status < 0 || !turned) return status;
+  const Trials t(trials, p);
+  const double mean = t.N * t.rare;
+  const bool passing = is_passing(n, mean, set_up->last_mean);
+  status = mean < least_rejection_mean ? by_inversion(*set_up, passing, stream, n, r, t)
+                                       : by_rejection(*set_up, passing, stream, n, r, t);
+  if (status < 0 || p < 0.5) return status;
   for (int32_t i = 0; i < n; ++i) r[i] = trials - r[i];
   return status;
 }

@@ -41,27 +41,70 @@ auto walk_on(const double* table, int32_t length, Term term) {
   };
 }
 
-/// Draws n numbers. Those that the table doesn't reach are left to finish(count, u, place, r),
-/// which finds r[place[i]] for u[place[i]].
+/// Finds the numbers for u[0], u[1] ... in a table. Those that it doesn't reach are left to
+/// finish(count, u, place, r), which finds r[place[i]] for u[place[i]].
 template <Tie tie, class Finish>
-int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* table, int32_t length,
-               int32_t mode, Finish finish) {
-  double u[block_size];
+void find_in_table(int32_t count, double* u, int32_t* r, const double* table, int32_t length,
+                   int32_t mode, const Finish& finish) {
   int32_t beyond[block_size];
+  int32_t missing = 0;
+  for (int32_t i = 0; i < count; ++i) {
+    u[i] = std::min(u[i], 1 - 0x1p-53);  // rounding can deliver 1, which no sum exceeds
+    r[i] = search<tie>(table, length, mode, u[i]);
+    if (r[i] == length) beyond[missing++] = i;
+  }
+  if (missing > 0) finish(missing, u, beyond, r);
+}
+
+/// Finds the number for one u without a table, by adding up probabilities from that of 0 on, which
+/// may be wrong in the eighth digit; term() is that of walk_on(). Where the error could matter, the
+/// answer is -1.
+template <class Term>
+int32_t find_by_sums(double u, double probability, Term term) {
+  constexpr double slack = 1e-6;
+  if (u > 1 - slack) return -1;  // the sum might never get there
+  double before = 0, sum = probability;
+  int32_t j = 0;
+  while (sum <= u) {
+    probability = term(probability, ++j);
+    before = std::exchange(sum, sum + probability);
+  }
+  return sum - u > slack && u - before > slack ? j : -1;
+}
+
+/// Draws n numbers: find(count, u, r) finds those for a block of uniform numbers.
+template <class Find>
+int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const Find& find) {
+  double u[block_size];
   int32_t status = 0;
   for (int32_t count; n > 0; n -= count, r += count) {
     count = std::min(n, block_size);
     status = draw(stream, count, u);
     if (status < 0) return status;
-    int32_t missing = 0;
-    for (int32_t i = 0; i < count; ++i) {
-      u[i] = std::min(u[i], 1 - 0x1p-53);  // rounding can deliver 1, which no sum exceeds
-      r[i] = search<tie>(table, length, mode, u[i]);
-      if (r[i] == length) beyond[missing++] = i;
-    }
-    if (missing > 0) finish(missing, u, beyond, r);
+    find(count, u, r);
   }
   return status;
+}
+
+/// Draws one number by find_one(u), which may answer -1: then find() finds it in a table that
+/// set_up() makes.
+template <class FindOne, class SetUp, class Find>
+int32_t invert_one(rsgStreamState* stream, int32_t* r, const FindOne& find_one, const SetUp& set_up,
+                   const Find& find) {
+  return invert(stream, 1, r, [&](int32_t, double* u, int32_t* number) {
+    *number = find_one(*u);
+    if (*number >= 0) return;
+    set_up();
+    find(1, u, number);
+  });
+}
+
+template <Tie tie, class Finish>
+int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* table, int32_t length,
+               int32_t mode, const Finish& finish) {
+  return invert(stream, n, r, [&](int32_t count, double* u, int32_t* to) {
+    find_in_table<tie>(count, u, to, table, length, mode, finish);
+  });
 }
 
 }  // namespace ozr

@@ -13,6 +13,7 @@
 #include "random/distributions/inversion.h"
 #include "random/distributions/negative_binomial_tail.h"
 #include "random/distributions/rejection.h"
+#include "random/distributions/set_up.h"
 
 namespace ozr {
 namespace {
@@ -21,7 +22,7 @@ constexpr double least_rejection_mode = 100;
 
 struct NegativeBinomialTable {
   static constexpr int32_t beyond_mode = 64;
-  double cumulative[100 + beyond_mode];
+  double cumulative[99 + beyond_mode];
 };
 
 /// A trapezoid falls from the rectangle's end, where f has the given height, to 0 at its own end.
@@ -65,6 +66,12 @@ struct NegativeBinomialSetUp {
     NegativeBinomialTable table;
     NegativeBinomialHat hat;
   };
+  double last_mean;
+
+  bool is_for(double wanted_a, double wanted_p) const { return a == wanted_a && p == wanted_p; }
+  void renew(double new_a, double new_p) {
+    *this = {.a = new_a, .p = new_p, .last_mean = last_mean};
+  }
 };
 static_assert(sizeof(NegativeBinomialSetUp) == 1328 && sizeof(NegativeBinomialHat) == 660 - 16);
 
@@ -107,23 +114,34 @@ struct HatSide {
   double tail_area() const { return tail / magnitude(ln_ratio); }
 };
 
-/// f(k) / f(M), from the hat's tables where they reach.
-double height(const NegativeBinomialHat& h, double a, double q, double k) {
-  const double steps = k - h.M;
-  if (steps > 0 && steps <= 64) return h.above[static_cast<int32_t>(steps) - 1];
-  if (steps < 0 && steps >= -64) return h.below[static_cast<int32_t>(-steps) - 1];
-  const double ln_ratio = weight<double>(a - 1, q, k, 0) - weight<double>(a - 1, q, h.M, 0);
-  return accurate(VectorMath<double>::exp, ln_ratio);
+/// Only candidates near the mode ask for these, and a hat for one number may do without them. None
+/// of the first ones is 0.
+void need_ratios(NegativeBinomialHat& h, double a, double q) {
+  if (h.above[0] != 0) return;
+  double above = 1, below = 1;
+  for (int32_t j = 0; j < 64; ++j) {
+    h.above[j] = static_cast<float>(above *= ratio(a, q, double{h.M} + j));
+    h.below[j] = static_cast<float>(below /= ratio(a, q, double{h.M} - j - 1));
+  }
+}
+
+/// f(k) / f(M) for up to 64 steps from M to k.
+float near_mode(NegativeBinomialHat& h, double a, double q, double steps) {
+  if (steps == 0) return 1;
+  need_ratios(h, a, q);
+  const auto j = static_cast<int32_t>(magnitude(steps)) - 1;
+  return steps > 0 ? h.above[j] : h.below[j];
 }
 
 /// A trapezoid ends where the line through f at its begin and one step further out reaches 0.
-HatSide right_side(const NegativeBinomialHat& h, double a, double q, double begin) {
+template <class Height>
+HatSide right_side(const Height& height, double a, double q, double begin) {
   const double end = (begin + 1) / (begin + 1 - (a + begin) * q) + begin, last = std::trunc(end);
-  const double at_last = height(h, a, q, last), step = ratio(a, q, last);
+  const double at_last = height(last), step = ratio(a, q, last);
   return {.begin = begin,
           .end = end,
           .width = end - begin,
-          .height = height(h, a, q, begin),
+          .height = height(begin),
           .low = at_last / ratio(a, q, last - 1),
           .tail = accurate(VectorMath<double>::powx, step, end - 1 - last) * at_last,
           .ln_ratio = __rsgdLn(step)};
@@ -131,15 +149,16 @@ HatSide right_side(const NegativeBinomialHat& h, double a, double q, double begi
 
 /// On the left it ends one step further out. With a up to about 2 that would be below 0: then there
 /// is nothing on the left, and the rectangle begins at 0.
-HatSide left_side(const NegativeBinomialHat& h, double a, double q, double begin) {
+template <class Height>
+HatSide left_side(const Height& height, double a, double q, double begin) {
   const double end = (a - 1 + begin) * q / (begin - (a - 1 + begin) * q) + begin + 1;
   if (!(begin >= 1 && end >= 1)) return {.begin = -1};
   const double last = std::trunc(end);
-  const double at_last = height(h, a, q, last), step = ratio(a, q, last - 1);
+  const double at_last = height(last), step = ratio(a, q, last - 1);
   return {.begin = begin,
           .end = end,
           .width = end - (begin + 1),
-          .height = height(h, a, q, begin),
+          .height = height(begin),
           .low = at_last * ratio(a, q, last),
           .tail = accurate(VectorMath<double>::powx, step, end - last) * at_last,
           .ln_ratio = __rsgdLn(step)};
@@ -169,15 +188,15 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   const double M = std::trunc(peak);
   h.M = static_cast<float>(M);
   h.weight = weight<float>(a1, single_q, h.M, 0);
-  double above = 1, below = 1;
-  for (int32_t j = 0; j < 64; ++j) {
-    h.above[j] = static_cast<float>(above *= ratio(a, q, M + j));
-    h.below[j] = static_cast<float>(below /= ratio(a, q, M - j - 1));
-  }
 
+  const double weight_at_mode = weight<double>(a - 1, q, M, 0);
+  const auto height = [&](double k) -> double {  // f(k) / f(M)
+    if (magnitude(k - M) <= 64) return near_mode(h, a, q, k - M);
+    return accurate(VectorMath<double>::exp, weight<double>(a - 1, q, k, 0) - weight_at_mode);
+  };
   const double deviation = square_root(peak / p + 0.25);
-  const HatSide right = right_side(h, a, q, std::ceil(peak - 0.5 + deviation));
-  const HatSide left = left_side(h, a, q, std::trunc(peak - 0.5 - deviation));
+  const HatSide right = right_side(height, a, q, std::ceil(peak - 0.5 + deviation));
+  const HatSide left = left_side(height, a, q, std::trunc(peak - 0.5 - deviation));
   const double width = right.begin - (left.begin + 1);
   const double areas[] = {width, right.trapezoid_area(), left.trapezoid_area(), right.tail_area(),
                           left.tail_area()};
@@ -198,33 +217,50 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   h.left_tail = tail(left, h.end[right_exponential], h.end[left_exponential]);
 }
 
-int32_t by_inversion(const NegativeBinomialTable& table, int32_t length, rsgStreamState* stream,
-                     int32_t n, int32_t* r, double a, double p) {
-  const int32_t mode = length - NegativeBinomialTable::beyond_mode;
+int32_t by_inversion(NegativeBinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
+                     int32_t* r, double a, double p, double mode) {
   const double q = 1 - p;
-  const auto term = [=](double t, int32_t k) { return (a + (k - 1)) * q / k * t; };
-  const auto walk = walk_on(table.cumulative, length, term);
-  const auto leap = [=](int32_t count, const double* u, const int32_t* place, int32_t* r) {
+  const int32_t first = truncate(std::max(mode, 0.0));
+  const int32_t length = first + NegativeBinomialTable::beyond_mode;
+  const double* table = set_up.table.cumulative;
+  const bool is_long = p < NegativeBinomialTail::largest_p;
+  const auto term = [&](double t, int32_t k) { return (a + (k - 1)) * q / k * t; };
+  const auto leap = [&](int32_t count, const double* u, const int32_t* place, int32_t* to) {
     const NegativeBinomialTail tail(a, p);
-    for (int32_t i = 0; i < count; ++i) r[place[i]] = tail.number(u[place[i]], length);
+    for (int32_t i = 0; i < count; ++i) to[place[i]] = tail.number(u[place[i]], length);
   };
-  return p < NegativeBinomialTail::largest_p
-             ? invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, leap)
-             : invert<Tie::stays>(stream, n, r, table.cumulative, length, mode, walk);
+  const auto set_up_table = [&] {
+    set_up.renew(a, p);
+    fill(set_up.table, length, a, p);
+  };
+  const auto find = [&](int32_t count, double* u, int32_t* to) {
+    if (is_long)
+      find_in_table<Tie::stays>(count, u, to, table, length, first, leap);
+    else
+      find_in_table<Tie::stays>(count, u, to, table, length, first, walk_on(table, length, term));
+  };
+  const auto find_one = [&](double u) {
+    double f0;
+    call(VectorMath<double>::powx[ep_slot], 1, &p, a, &f0);
+    return find_by_sums(u, f0, term);
+  };
+  if (!set_up.is_for(a, p)) {
+    if (passing && !is_long) return invert_one(stream, r, find_one, set_up_table, find);
+    set_up_table();
+  }
+  return invert(stream, n, r, find);
 }
 
-int32_t by_rejection(const NegativeBinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
+int32_t by_rejection(NegativeBinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,
                      double a, double q) {
   using Math = VectorMath<float>;
   // Below this, streams have always been tested in floats. Beyond it their rounding would decide.
   const bool in_floats = a + h.M < 0x1p16;
   const auto a1 = static_cast<float>(a - 1), single_q = static_cast<float>(q);
-  const double weight_at_mode = weight<double>(a - 1, q, h.M, 0);
+  const double weight_at_mode = in_floats ? 0 : weight<double>(a - 1, q, h.M, 0);
   const auto accepts = [&](int32_t y, float v) {
     const double steps = y - double{h.M};
-    if (steps == 0) return v <= 1;
-    if (steps > 0 && steps <= 64) return v <= h.above[static_cast<int32_t>(steps) - 1];
-    if (steps < 0 && steps >= -64) return v <= h.below[static_cast<int32_t>(-steps) - 1];
+    if (magnitude(steps) <= 64) return v <= near_mode(h, a, q, steps);
     if (in_floats) return __rsgsLn(v) <= weight<float>(a1, single_q, y, h.weight);
     return __rsgsLn(v) <= weight<double>(a - 1, q, y, weight_at_mode);
   };
@@ -281,14 +317,18 @@ int32_t _rsgiRngNegbinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t*
   const int32_t status = find_or_add(stream, negative_binomial_set_up, set_up);
   if (status < 0) return status;
 
-  const bool is_new = set_up->a != a || set_up->p != p;
-  if (is_new) *set_up = {.a = a, .p = p};
-  if (mode < least_rejection_mode) {
-    const int32_t length = truncate(std::max(mode, 0.0)) + NegativeBinomialTable::beyond_mode;
-    if (is_new) fill(set_up->table, length, a, p);
-    return by_inversion(set_up->table, length, stream, n, r, a, p);
-  }
+  const bool passing = is_passing(n, a * q / p, set_up->last_mean);
+  if (mode < least_rejection_mode) return by_inversion(*set_up, passing, stream, n, r, a, p, mode);
   const ErrorGuard guard(replace_singular_logarithm<float>);
-  if (is_new) fill(set_up->hat, a, p);
+  if (!set_up->is_for(a, p)) {
+    if (passing) {
+      NegativeBinomialHat hat = {};
+      fill(hat, a, p);
+      return by_rejection(hat, stream, n, r, a, q);
+    }
+    set_up->renew(a, p);
+    fill(set_up->hat, a, p);
+    need_ratios(set_up->hat, a, q);
+  }
   return by_rejection(set_up->hat, stream, n, r, a, q);
 }

@@ -155,6 +155,6 @@ int32_t _rsgiRngPoissonV(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
       if (waiting == block_size) finish();
     }
   }
-  finish();
+  if (waiting > 0) finish();
   return status;
 }

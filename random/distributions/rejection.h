@@ -35,7 +35,8 @@ struct Candidates {
 
 /// part_of(u) is the index of a pair's part, test(part, candidates) fills its results.
 template <int parts, class Real, class Result, class PartOf, class Test>
-int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Test test) {
+int32_t reject(rsgStreamState* stream, int32_t n, Result* r, const PartOf& part_of,
+               const Test& test) {
   Real uniform[2 * most_pairs];
   uint8_t part[most_pairs];
   Candidates<Real, Result> candidates[parts];
@@ -73,9 +74,9 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, PartOf part_of, Tes
 
 /// The same for a hat of one part, with test(candidates).
 template <class Real, class Test>
-int32_t reject(rsgStreamState* stream, int32_t n, Real* r, Test test) {
+int32_t reject(rsgStreamState* stream, int32_t n, Real* r, const Test& test) {
   return reject<1, Real>(
-      stream, n, r, [](Real) { return 0; }, [=](int, Candidates<Real>& c) { test(c); });
+      stream, n, r, [](Real) { return 0; }, [&](int, Candidates<Real>& c) { test(c); });
 }
 
 /// Whether v is at most f(y) / f(mode), y being so many steps away from the mode of a discrete f.

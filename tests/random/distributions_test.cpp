@@ -75,6 +75,7 @@ const Generator generators[] = {
     generator("hypergeometric", _rsgiRngHypergeometric, {3000, 998, 199}, {100, 30, 40}),
     generator("negative binomial", _rsgiRngNegbinomial, {2.5, 0.2}, {500, 0.3}),
     generator("negative binomial", _rsgiRngNegbinomial, {500, 0.3}, {2.5, 0.2}),
+    generator("negative binomial", _rsgiRngNegbinomial, {1.1, 0.003}, {120, 0.6}),
     generator("Poisson", _rsgiRngPoisson, {5}, {50}),
     generator("Poisson", _rsgiRngPoisson, {50}, {5}),
     generator("Poisson", _rsgiRngPoisson, {500.1}, {50}),
@@ -257,6 +258,29 @@ TEST(Distributions, CloseDecisions) {
     std::vector<int32_t> r(place + 1);
     EXPECT_EQ(_rsgiRngNegbinomial(0, Stream(RSG_MT19937, {11}), place + 1, r.data(), a, p), 0);
     EXPECT_EQ(r[place], number) << "negative binomial " << a << " " << p;
+  }
+}
+
+/// Single numbers of changing parameters come without a set-up. A call for no numbers makes one.
+TEST(Distributions, DontDependOnSetUps) {
+  for (const Generator& g : generators) {
+    const Stream passing(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
+    for (int i = 0; i < 10000; ++i) {
+      const auto& draw = i % 2 == 0 ? g.draw : g.draw_other;
+      int64_t got = 0, expected = 0;
+      ASSERT_EQ(draw(passing, 1, &got), 0);
+      ASSERT_EQ(draw(prepared, 0, &expected), 0);
+      ASSERT_EQ(draw(prepared, 1, &expected), 0);
+      ASSERT_EQ(got, expected) << g.name << " " << i;
+    }
+  }
+  // Next to sums of probabilities a table decides after all.
+  const Stream stream = test::fed_stream({.5, .75 - 1e-9, .5, .75, .5, .75 + 1e-9, .5, 1});
+  for (const int32_t expected : {0, 1, 1, 1}) {
+    int32_t r;
+    EXPECT_EQ(_rsgiRngBinomial(0, stream, 1, &r, 3, .125), 0);
+    EXPECT_EQ(_rsgiRngBinomial(0, stream, 1, &r, 1, .25), 0);
+    EXPECT_EQ(r, expected);
   }
 }
 
