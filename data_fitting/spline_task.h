@@ -100,8 +100,9 @@ inline bool is_layout(int64_t hint) {
 /// given for fewer functions.
 template <class Address>
 bool has_gaps(Address* addresses, int64_t slots, int64_t needed) {
-  return addresses == nullptr || slots < needed ||
-         std::find(addresses, addresses + needed, nullptr) != addresses + needed;
+  if (addresses == nullptr || slots < needed) return true;
+  while (needed > 0 && addresses[needed - 1] != nullptr) --needed;
+  return needed > 0;
 }
 /// 0 when there is an address for every function, else the code of what is missing.
 inline int32_t missing_values(const DFTask1D& task) {

@@ -46,53 +46,60 @@ int32_t interpolate_site(const Interpolation<T>& in) {
   return DF_OK;
 }
 
-/// One site, where nothing but the partition and up to three powers is to be looked at: without a
-/// record of the call. False when there is more.
+/// Whether a call with one site and no hints or callbacks can do with interpolate_plain_site.
+inline bool is_plain_request(const DFTask1D& task, DFSplineKind kind, int64_t ndorder,
+                             int64_t rhint) {
+  const bool has_few_terms = kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
+                             kind == DFSplineKind::cubic;
+  return has_few_terms && ndorder <= 4 && task.flags == 0 && task.xhint != DF_QUASI_UNIFORM &&
+         (task.ny <= 1 || is_layout(rhint)) && missing_coefficients(task) == DF_OK;
+}
+
+/// One site, where nothing but the partition and up to four orders are to be looked at: without a
+/// record of the call. Inlined, since a call takes as long as all of the work.
 template <class T>
-bool interpolate_plain_site(const DFTask1D& task, DFSplineKind kind, T s, int64_t ndorder,
-                            const void* dorder, T* r) {
-  if (ndorder > 4 || task.flags != 0 || task.xhint == DF_QUASI_UNIFORM ||
-      missing_coefficients(task) < 0)
-    return false;
+[[gnu::always_inline]] inline int32_t interpolate_plain_site(const DFTask1D& task,
+                                                             DFSplineKind kind, T s,
+                                                             int64_t ndorder, const void* dorder,
+                                                             T* r) {
+  unsigned wanted = 0;
+  for (int64_t k = 0; k < ndorder; ++k)
+    wanted |= (static_cast<const int32_t*>(dorder)[k] != 0) << k;
+  if (wanted == 0) wanted = 1;
+
   const TaskView<T> view(task);
   const int64_t piece = piece_of_site(view, s);
   const T t = s - view.breakpoint(piece);
-  const auto* const wanted = static_cast<const int32_t*>(dorder);
   const auto evaluate = [&](auto terms, auto one_function) {
-    const auto value = [&](auto order, const T* c) {
-      return derivative<terms, order, one_function>(t, c);
-    };
-    for (int64_t f = 0; f < std::max<int64_t>(task.ny, 1); ++f) {
-      const T* const c = static_cast<const T*>(task.scoeff[f]) + piece * terms;
-      const T* const begin = r;
-      for (int64_t k = 0; k < ndorder; ++k)
-        if (wanted[k] != 0) with_order(k, [&](auto order) { *r++ = value(order, c); });
-      if (r == begin) *r++ = value(std::integral_constant<int, 0>(), c);
+    for (int64_t f = 0; f < view.functions; ++f) {
+      const T* const c = view.coefficients(f) + piece * terms;
+      if (wanted & 1) *r++ = derivative<terms, 0, one_function>(t, c);
+      if (wanted == 1) continue;
+      if (wanted & 2) *r++ = derivative<terms, 1, one_function>(t, c);
+      if (wanted & 4) *r++ = derivative<terms, 2, one_function>(t, c);
+      if (wanted & 8) *r++ = derivative<terms, 3, one_function>(t, c);
     }
   };
-  return with_terms(kind, [&](auto terms) {
-    if (task.ny <= 1)
+  with_terms(kind, [&](auto terms) {
+    if (view.functions == 1)
       evaluate(terms, std::true_type());
     else
       evaluate(terms, std::false_type());
   });
+  return DF_OK;
 }
 
+/// Any other call.
 template <class T>
-int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site, int64_t sitehint,
-                    int64_t ndorder, const void* dorder, const T* datahint, T* r, int64_t rhint,
-                    void* cell, const CallersSplines<DFInterpCallback>& user,
-                    DFSearchCallback* search_cb, void* search_params,
-                    const ThreaderTable* threader) {
-  if (task == nullptr) return DF_NO_TASK;
-  const DFSplineKind kind = spline_kind(*task);
+[[gnu::noinline]] int32_t interpolate_sites(const DFTask1D* task, DFSplineKind kind, int64_t type,
+                                            int64_t n, const T* site, int64_t sitehint,
+                                            int64_t ndorder, const void* dorder, const T* datahint,
+                                            T* r, int64_t rhint, void* cell,
+                                            const CallersSplines<DFInterpCallback>& user,
+                                            DFSearchCallback* search_cb, void* search_params,
+                                            const ThreaderTable* threader) {
   if (kind == DFSplineKind::none || (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
-  if (n == 1 && type == 0 && is_layout(rhint) && sitehint != DF_UNIFORM_SITES &&
-      datahint == nullptr && !user.any() && search_cb == nullptr &&
-      kind != DFSplineKind::quadratic_with_knots &&
-      interpolate_plain_site(*task, kind, *site, ndorder, dorder, r))
-    return DF_OK;
   const TaskView<T> view(*task);
   auto search = evaluation_search(view, sitehint, datahint, search_cb, search_params);
   if (!search) return DF_BAD_DATA_HINT;
@@ -154,9 +161,16 @@ int32_t interpolate(const DFTask1D* task, int64_t type, int64_t n, const T* site
       DFInterpCallback* le, void* le_params, DFInterpCallback* re, void* re_params,                \
       DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb, void* search_params,    \
       const ThreaderTable* threading) {                                                            \
-    return ozr::interpolate(task, type, nsite, site, sitehint, ndorder, dorder, datahint, r,       \
-                            rhint, cell, {{{{le, le_params}, {i_cb, i_params}, {re, re_params}}}}, \
-                            search_cb, search_params, threading);                                  \
+    if (task == nullptr) return DF_NO_TASK;                                                        \
+    const ozr::DFSplineKind kind = ozr::spline_kind(*task);                                        \
+    const bool has_extras = datahint || le || re || i_cb || search_cb;                             \
+    if (nsite == 1 && type == 0 && sitehint != DF_UNIFORM_SITES && !has_extras &&                  \
+        ozr::is_plain_request(*task, kind, ndorder, rhint))                                        \
+      return ozr::interpolate_plain_site(*task, kind, *site, ndorder, dorder, r);                  \
+    return ozr::interpolate_sites(task, kind, type, nsite, site, sitehint, ndorder, dorder,        \
+                                  datahint, r, rhint, cell,                                        \
+                                  {{{{le, le_params}, {i_cb, i_params}, {re, re_params}}}},        \
+                                  search_cb, search_params, threading);                            \
   }
 DEFINE_INTERPOLATION(d, double)
 DEFINE_INTERPOLATION(s, float)

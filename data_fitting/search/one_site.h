@@ -13,20 +13,26 @@ int64_t piece_between_ends(const TaskView<T>& task, T s) {
   return s >= task.x[1] ? last : index_within((s - task.x[0]) * (1 / task.step), last);
 }
 
-/// Among many breakpoints, the search begins with the site's bin, if that holds it.
+/// Among many breakpoints, the search begins where the site would be if those of its bin lay evenly,
+/// and goes on in steps that double. The bins may belong to an earlier partition of the task.
 template <class T>
 int64_t piece_among_listed(const TaskView<T>& task, T s) {
-  const auto [nx, x] = std::pair(task.nx, task.x);
-  const T *first = x + 1, *end = x + nx - 1;
-  if (nx > 256) {
+  const T* const x = task.x;
+  const int64_t last = task.nx - 1;
+  int64_t low = 0, high = last;
+  if (last > 256) {
     const auto& inverse = task.record.inv_bin_width;
     const T place = (s - x[0]) * (sizeof(T) == sizeof(double) ? inverse.d : inverse.s);
-    const DFBin bin = task.record.bins->bin[index_within(place, bin_count(nx) - 1)];
-    const auto lower = static_cast<int64_t>(std::min<uint64_t>(bin.lower, nx - 2));
-    const auto upper = static_cast<int64_t>(std::min<uint64_t>(bin.upper, nx - 1));
-    if (lower < upper && x[lower] <= s && s < x[upper]) first = x + lower + 1, end = x + upper;
+    const int64_t bin = index_within(place, bin_count(task.nx) - 1);
+    const auto [lower, upper] = task.record.bins->bin[bin];
+    const T beyond = (place - static_cast<T>(bin)) * static_cast<T>(static_cast<int64_t>(upper - lower));
+    low = std::clamp<int64_t>(lower + index_within(beyond, last), 0, last - 1);
+    high = low + 1;
+    int64_t step = 1;
+    for (; low > 0 && x[low] > s; step *= 2) high = low, low = std::max<int64_t>(low - step, 0);
+    for (; high < last && !(x[high] > s); step *= 2) low = high, high = std::min(high + step, last);
   }
-  return std::upper_bound(first, end, s) - x - 1;
+  return std::upper_bound(x + low + 1, x + high, s) - x - 1;
 }
 
 /// Sites outside the partition belong to the first and the last piece. Not for quasi-uniform

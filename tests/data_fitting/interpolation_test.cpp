@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <limits>
 #include <random>
 #include <vector>
@@ -288,6 +289,26 @@ TYPED_TEST(Interpolation, SortedSitesGoOn) {
   // A site that goes back stays in the cell of the one before.
   EXPECT_EQ(line({0.5, 2.5, 0.75}), (std::vector<T>{0.5, 6.5, -2.25}));
   EXPECT_EQ(line.cells, (std::vector<int32_t>{1, 3, 3}));
+}
+
+/// Alone, a site is looked for from a guess on: far off among uneven breakpoints, and where the
+/// bins belong to others. Every piece has its index for value.
+TYPED_TEST(Interpolation, SingleSitesFindTheirPieces) {
+  using T = TypeParam;
+  const int64_t nx = 2000;
+  std::vector<double> x, c;
+  for (int64_t i = 0; i < nx; ++i) {
+    x.push_back(static_cast<double>(i < 1000 ? i : i * i));
+    c.insert(c.end(), {static_cast<double>(i), 0});
+  }
+  Request<T> steps(x, 2, 0, c);
+  for (const T factor : {3, 1}) {
+    for (int64_t i = 1; i < nx; ++i) {
+      EXPECT_EQ(steps({steps.x[i]}), std::vector<T>{T(std::min(i, nx - 2))});
+      EXPECT_EQ(steps({std::nextafter(steps.x[i], T(-9999))}), std::vector<T>{T(i - 1)});
+    }
+    for (T& breakpoint : steps.x) breakpoint = factor * breakpoint - 9000;
+  }
 }
 
 TYPED_TEST(Interpolation, ResultsMayStandWhereTheSitesWere) {
