@@ -1,4 +1,6 @@
 // Integrals of a task's splines between any limits.
+#include <cmath>
+
 #include "data_fitting/integrate/integration.h"
 #include "data_fitting/search/one_site.h"
 
@@ -20,27 +22,33 @@ int64_t least_parallel_pairs(DFSearchMethod method) {
   }
 }
 
-/// Block after block. The status is that of the last one, or the first negative one.
+/// How often the pairs of limits cover the partition, by a sample of them.
 template <class T>
-int32_t integrate_blocks(const Integration<T>& in, int64_t first, int64_t end, T* rows) {
-  std::array<int64_t, 2> sorted_from = {};
-  int32_t status = DF_OK;
-  for (; first < end && status >= 0; first += block_pairs)
-    status = integrate_block(in, first, std::min(block_pairs, end - first), sorted_from, rows);
-  return status;
+T coverage(const TaskView<T>& task, int64_t n, const std::array<Sites<T>, 2>& limits) {
+  const T first = task.x[0], last = task.last_breakpoint();
+  const auto inside = [=](T limit) { return larger(first, smaller(last, limit)); };
+  const int64_t sample = std::min<int64_t>(n, 32);
+  T length = 0;
+  for (int64_t i = 0; i < sample; ++i) {
+    const int64_t pair = n / sample * i;
+    length += std::fabs(inside(limits[1][pair]) - inside(limits[0][pair]));
+  }
+  return length / (last - first) * (static_cast<T>(n) / static_cast<T>(sample));
 }
 
 /// One pair of limits, where nothing but the partition and up to three powers is to be looked at:
 /// without a record of the call. False when there is more.
 template <class T>
-bool integrate_plain_pair(const DFTask1D& task, DFSplineKind kind, T from, T to, T* r) {
+[[gnu::flatten]] bool integrate_plain_pair(const DFTask1D& task, T from, T to, T* r) {
+  const DFSplineKind kind = spline_kind(task);
   const bool plain = kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
                      kind == DFSplineKind::cubic;
   if (!plain || task.xhint == DF_QUASI_UNIFORM || missing_coefficients(task) < 0) return false;
   const TaskView<T> view(task);
   const bool down = !(to >= from);
   const T a = down ? to : from, b = down ? from : to;
-  const int64_t pa = piece_of_site(view, a), pb = piece_of_site(view, b);
+  const int64_t pa = piece_of_site(view, a);
+  const int64_t pb = !view.uniform && b < view.x[pa + 1] ? pa : piece_of_site(view, b);
   with_polynomials<false>(view, kind, [&](auto pieces) {
     for (int64_t f = 0; f < task.ny; ++f) {
       pieces.choose(f);
@@ -52,19 +60,16 @@ bool integrate_plain_pair(const DFTask1D& task, DFSplineKind kind, T from, T to,
 }
 
 template <class T>
-int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint, const T* rlim,
-                  int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r, int64_t rhint,
-                  const CallersSplines<DFIntegrCallback>& user, DFSearchCallback* search_cb,
-                  void* search_params, const ThreaderTable* threader) {
+int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint,
+                        const T* rlim, int64_t rlimhint, const T* ldatahint, const T* rdatahint,
+                        T* r, int64_t rhint, CallersSplines<DFIntegrCallback> user,
+                        DFSearchCallback* search_cb, void* search_params,
+                        const ThreaderTable* threader) {
   if (task == nullptr) return DF_NO_TASK;
   const DFSplineKind kind = spline_kind(*task);
   if (kind == DFSplineKind::none || kind == DFSplineKind::look_up ||
       (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
-  if (n == 1 && is_layout(rhint) && ((llimhint | rlimhint) & DF_UNIFORM_SITES) == 0 &&
-      ldatahint == nullptr && rdatahint == nullptr && !user.any() && search_cb == nullptr &&
-      integrate_plain_pair(*task, kind, *llim, *rlim, r))
-    return DF_OK;
   const TaskView<T> view(*task);
   const auto lsearch = evaluation_search(view, llimhint, ldatahint, search_cb, search_params);
   const auto rsearch = evaluation_search(view, rlimhint, rdatahint, search_cb, search_params);
@@ -84,31 +89,67 @@ int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhi
       !span.prepare(view, kind, functions, ldatahint, rdatahint))
     return DF_NO_MEMORY;
   const Integration<T> in = {.task = view,
-                             .kind = kind,
                              .functions = functions,
                              .limits = {Sites<T>(n, llim, (llimhint & DF_UNIFORM_SITES) != 0),
                                         Sites<T>(n, rlim, (rlimhint & DF_UNIFORM_SITES) != 0)},
-                             .searches = {*lsearch, *rsearch},
+                             .searches = {&*lsearch, &*rsearch},
                              .r = r,
                              .pair_stride = by_function ? 1 : functions,
-                             .function_stride = by_function ? n : 1,
-                             .user = user,
-                             .span = span};
+                             .function_stride = by_function ? n : 1};
 
   const int64_t threads = offered_threads(*threader);
+  const int64_t least =
+      std::max(least_parallel_pairs(lsearch->method), least_parallel_pairs(rsearch->method));
+  const auto share = [&](const auto& work) {
+    return threads > 1 && n >= least
+               ? share_blocks(*threader, threads, n, block_pairs, threads, work)
+               : work(0, n, 0);
+  };
+  if (!user.any()) {
+    return with_pieces<false>(view, kind, [&](auto pieces) {
+      WholePieces<decltype(pieces)> wholes;
+      // One thread takes them: it pays where every thread would have taken them twice.
+      if (n >= 32 && !uses_values(kind) && span.empty() &&
+          coverage(view, n, in.limits) > 2 * threads)
+        wholes.take(pieces, functions);
+      return share([&](int64_t first, int64_t end, int64_t) {
+        auto own = pieces;
+        return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t status) {
+          integrate_pieces(in, block, own, wholes, span);
+          return functions > 0 ? DF_OK : status;
+        });
+      });
+    });
+  }
+
   NearScratch<T, 2048> scratch;
-  const int64_t rows_each = user.any() ? (block_pairs + 1) * functions : 0;
+  const int64_t rows_each = (block_pairs + 1) * functions;
   int64_t all_rows;
   if (__builtin_mul_overflow(rows_each, threads, &all_rows)) return DF_NO_MEMORY;
   T* const rows = scratch.take(all_rows);
   if (rows == nullptr) return DF_NO_MEMORY;
-  const auto work = [&](int64_t first, int64_t end, int64_t thread) {
-    return integrate_blocks(in, first, end, rows + thread * rows_each);
-  };
-  const int64_t least =
-      std::max(least_parallel_pairs(lsearch->method), least_parallel_pairs(rsearch->method));
-  return threads > 1 && n >= least ? share_blocks(*threader, threads, n, block_pairs, threads, work)
-                                   : work(0, n, 0);
+  return with_pieces<true>(view, kind, [&](const auto& pieces) {
+    return share([&](int64_t first, int64_t end, int64_t thread) {
+      auto own = pieces;
+      return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t) {
+        return integrate_parts(in, block, own, user, rows + thread * rows_each);
+      });
+    });
+  });
+}
+
+template <class T>
+int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint, const T* rlim,
+                  int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r, int64_t rhint,
+                  CallersSplines<DFIntegrCallback> user, DFSearchCallback* search_cb,
+                  void* search_params, const ThreaderTable* threader) {
+  if (n == 1 && task != nullptr && is_layout(rhint) &&
+      ((llimhint | rlimhint) & DF_UNIFORM_SITES) == 0 && ldatahint == nullptr &&
+      rdatahint == nullptr && !user.any() && search_cb == nullptr &&
+      integrate_plain_pair(*task, *llim, *rlim, r))
+    return DF_OK;
+  return integrate_pairs(task, n, llim, llimhint, rlim, rlimhint, ldatahint, rdatahint, r, rhint,
+                         user, search_cb, search_params, threader);
 }
 
 }  // namespace

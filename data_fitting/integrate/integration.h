@@ -10,14 +10,11 @@ namespace ozr {
 template <class T>
 struct Integration {
   const TaskView<T>& task;
-  DFSplineKind kind;
   int64_t functions;
   std::array<Sites<T>, 2> limits;  // left and right
-  std::array<CellSearch<T>, 2> searches;
+  std::array<const CellSearch<T>*, 2> searches;
   T* r;
   int64_t pair_stride, function_stride;
-  const CallersSplines<DFIntegrCallback>& user;
-  const Span<T>& span;
 };
 
 constexpr int64_t block_pairs = 128;
@@ -48,26 +45,41 @@ Interval<T> interval(const PairBlock<T>& block, int64_t i) {
 
 /// Every function, pair by pair. Beyond the partition, the first and the last piece go on.
 template <class T, class Pieces>
-void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces) {
+void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces& pieces,
+                      const WholePieces<Pieces>& wholes, const Span<T>& span) {
   for (int64_t f = 0; f < in.functions; ++f) {
     pieces.choose(f);
     T* const r = in.r + f * in.function_stride + block.first * in.pair_stride;
-    for (int64_t i = 0; i < block.count; ++i) {
-      const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
-      const int64_t pa = pieces.piece(a, cell_a), pb = pieces.piece(b, cell_b);
-      const T value = in.span.empty() ? add_integral<plain_run>(pieces, T(0), a, pa, b, pb)
-                                      : in.span.integral(pieces, f, a, pa, b, pb);
-      r[i * in.pair_stride] = sign < 0 ? 0 - value : value;
+    const auto each_pair = [&](auto integral) {
+      for (int64_t i = 0; i < block.count; ++i) {
+        const auto [a, b, cell_a, cell_b, sign] = interval(block, i);
+        const T value = integral(a, pieces.piece(a, cell_a), b, pieces.piece(b, cell_b));
+        r[i * in.pair_stride] = sign < 0 ? 0 - value : value;
+      }
+    };
+    if (wholes.taken()) {
+      const auto listed = wholes.of_function(f, pieces);
+      each_pair([&](T a, int64_t pa, T b, int64_t pb) {
+        return add_integral<plain_run>(pieces, listed, T(0), a, pa, b, pb);
+      });
+    } else if (span.empty()) {
+      each_pair([&](T a, int64_t pa, T b, int64_t pb) {
+        return add_integral<plain_run>(pieces, pieces, T(0), a, pa, b, pb);
+      });
+    } else {
+      each_pair(
+          [&](T a, int64_t pa, T b, int64_t pb) { return span.integral(pieces, f, a, pa, b, pb); });
     }
   }
 }
 
 /// Pair by pair, the parts left of the partition, right of it and inside, each by the caller's
 /// callback or, without one, by the spline. Row 0 is where callbacks write, and row i + 1 gets the
-/// integrals of pair i. Returns the first negative status, or that of the last callback.
+/// integrals of pair i. Returns the first negative status, or that of the last callback; of a block
+/// that fails, no result arrives.
 template <class T, class Pieces>
-int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pieces pieces,
-                        T* rows) {
+int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pieces& pieces,
+                        const CallersSplines<DFIntegrCallback>& callers, T* rows) {
   const int64_t nx = in.task.nx, functions = in.functions;
   const T first = pieces.cells.breakpoint(0), last = pieces.cells.breakpoint(nx - 1);
   using enum CallersSplines<DFIntegrCallback>::Side;
@@ -81,7 +93,7 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
 
     const auto add_part = [&](int side, T from, int64_t from_cell, int64_t from_piece, T to,
                               int64_t to_cell, int64_t to_piece) {
-      if (const auto& user = in.user[side]; user.callback != nullptr) {
+      if (const auto& user = callers[side]; user.callback != nullptr) {
         const int64_t one = 1;
         status = user.callback(&one, &from_cell, &from, &to_cell, &to, rows, user.params);
         for (int64_t f = 0; f < functions; ++f) row[f] += rows[f];
@@ -101,36 +113,40 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
       return status;
     for (int64_t f = 0; f < functions; ++f) row[f] *= sign;
   }
+  for (int64_t i = 0; i < block.count; ++i)
+    for (int64_t f = 0; f < functions; ++f)
+      in.r[(block.first + i) * in.pair_stride + f * in.function_stride] =
+          rows[(i + 1) * functions + f];
   return status;
 }
 
-/// The pairs from `first` on, at most a block. rows has room for one pair more, and is used only
-/// where callbacks are asked; of a block that fails, no result arrives.
+/// The limits of the block's pairs and their cells.
 template <class T>
-int32_t integrate_block(const Integration<T>& in, int64_t first, int64_t count,
-                        std::array<int64_t, 2>& sorted_from, T* rows) {
-  PairBlock<T> block;
-  block.first = first, block.count = count;
+int32_t find_limits(const Integration<T>& in, std::array<int64_t, 2>& sorted_from,
+                    PairBlock<T>& block) {
   int32_t status = DF_OK;
   for (const int side : {0, 1}) {
-    const Sites<T>& limits = in.limits[side];
-    block.limit[side] = limits.run(first, count, block.room[side]);
-    status = find_cells(in.searches[side], count, block.limit[side], sorted_from[side],
+    block.limit[side] = in.limits[side].run(block.first, block.count, block.room[side]);
+    status = find_cells(*in.searches[side], block.count, block.limit[side], sorted_from[side],
                         block.cell[side]);
     if (status < 0) return status;
   }
-  if (!in.user.any()) {
-    with_pieces<false>(in.task, in.kind,
-                       [&](const auto& pieces) { integrate_pieces(in, block, pieces); });
-    return in.functions > 0 ? DF_OK : status;
+  return status;
+}
+
+/// Calls use(block, status) for the blocks of the pairs from `first` to before `end`, where the
+/// status is that of the search. Returns the answer for the last block, or the first negative
+/// status.
+template <class T, class Use>
+int32_t each_block(const Integration<T>& in, int64_t first, int64_t end, Use use) {
+  std::array<int64_t, 2> sorted_from = {};
+  PairBlock<T> block;
+  int32_t status = DF_OK;
+  for (; first < end && status >= 0; first += block_pairs) {
+    block.first = first, block.count = std::min(block_pairs, end - first);
+    status = find_limits(in, sorted_from, block);
+    if (status >= 0) status = use(block, status);
   }
-  with_pieces<true>(in.task, in.kind,
-                    [&](const auto& pieces) { status = integrate_parts(in, block, pieces, rows); });
-  if (status < 0) return status;
-  for (int64_t i = 0; i < count; ++i)
-    for (int64_t f = 0; f < in.functions; ++f)
-      in.r[(first + i) * in.pair_stride + f * in.function_stride] =
-          rows[(i + 1) * in.functions + f];
   return status;
 }
 

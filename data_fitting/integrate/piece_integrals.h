@@ -195,10 +195,10 @@ inline bool has_polynomials(DFSplineKind kind) {
   return !uses_values(kind) && kind != DFSplineKind::quadratic_with_knots;
 }
 
-/// Calls use with the pieces of the task's spline.
+/// Calls use with the pieces of the task's spline, and returns its answer.
 template <bool user, class T, class Use>
-void with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {
-  with_cells(task, [&]<class Cells>(const Cells& cells) {
+auto with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {
+  return with_cells(task, [&]<class Cells>(const Cells& cells) {
     switch (kind) {
       case DFSplineKind::linear:
         return use(Polynomials<T, Cells, 2, user>(task, cells));
@@ -212,9 +212,9 @@ void with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {
   });
 }
 template <bool user, class T, class Use>
-void with_pieces(const TaskView<T>& task, DFSplineKind kind, Use use) {
+auto with_pieces(const TaskView<T>& task, DFSplineKind kind, Use use) {
   if (has_polynomials(kind)) return with_polynomials<user>(task, kind, use);
-  with_cells(task, [&]<class Cells>(const Cells& cells) {
+  return with_cells(task, [&]<class Cells>(const Cells& cells) {
     if (kind == DFSplineKind::quadratic_with_knots)
       return use(KnotPieces<T, Cells, user>(task, cells));
     return use(Steps<T, Cells, user>(task, cells, kind == DFSplineKind::steps_from_left));

@@ -1,4 +1,6 @@
-// Integrals over runs of pieces: the parts at the two limits and the whole pieces between.
+// Integrals over runs of pieces: the parts at the two limits and the whole pieces between. These
+// are summed anew for every pair of limits, in an order that is a promise. Where many pairs cover
+// the same pieces, the integral of each is taken only once.
 //
 // Where data hints say that the left limits gather around one breakpoint and the right ones around
 // another, the pieces between these are summed only once. The integral from a to b is then that sum
@@ -11,6 +13,21 @@
 #include "frame/scratch.h"
 
 namespace ozr {
+
+/// The whole pieces of a function, with their integrals taken from a list.
+template <class Pieces>
+struct ListedWholes {
+  using Whole = decltype(std::declval<Pieces>().whole(0));
+  const Pieces& pieces;
+  const Whole* integral;
+
+  Whole whole(int64_t p) const { return integral[p]; }
+  template <class T>
+  T add_whole(T sum, int64_t p) const {
+    if constexpr (Pieces::ordering.by_powers) return pieces.add_whole(sum, p);
+    return static_cast<T>(sum + integral[p]);
+  }
+};
 
 /// Adds `count` whole pieces to the value: the first one and those above it or, with a step of -1,
 /// below it.
@@ -37,13 +54,45 @@ T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_
 
 /// Adds the integral from a in piece pa to b in piece pb. A piece below pa belongs to a limit that
 /// is no number, or was found by a search that went wrong.
-template <Run run, class T, class Pieces>
-T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) {
-  if (pa >= pb) return value + pieces.between(pa, a, b);
+template <Run run, class T, class Pieces, class Wholes>
+T add_integral(const Pieces& pieces, const Wholes& wholes, T value, T a, int64_t pa, T b,
+               int64_t pb) {
+  if (pa >= pb) [[likely]]
+    return value + pieces.between(pa, a, b);
   value += pieces.to_end(pa, a);
-  value = add_pieces<Pieces::ordering.sums[run]>(pieces, value, pa + 1, pb - pa - 1);
+  value = add_pieces<Pieces::ordering.sums[run]>(wholes, value, pa + 1, pb - pa - 1);
   return static_cast<T>(value + pieces.from_start(pb, b));
 }
+template <Run run, class T, class Pieces>
+T add_integral(const Pieces& pieces, T value, T a, int64_t pa, T b, int64_t pb) {
+  return add_integral<run>(pieces, pieces, value, a, pa, b, pb);
+}
+
+/// The integrals of all whole pieces, function after function.
+template <class Pieces>
+class WholePieces {
+  using Whole = typename ListedWholes<Pieces>::Whole;
+
+ public:
+  /// Nothing is taken when there is no memory.
+  void take(Pieces& pieces, int64_t functions) {
+    const int64_t count = pieces.last + 1;
+    Whole* integral = list_ = memory_.take(count * functions);
+    if (integral == nullptr) return;
+    for (int64_t f = 0; f < functions; ++f) {
+      pieces.choose(f);
+      for (int64_t p = 0; p < count; ++p) *integral++ = pieces.whole(p);
+    }
+  }
+  bool taken() const { return list_ != nullptr; }
+  ListedWholes<Pieces> of_function(int64_t f, const Pieces& pieces) const {
+    return {pieces, list_ + f * (pieces.last + 1)};
+  }
+
+ private:
+  Whole* list_ = nullptr;
+  NearScratch<Whole, 512> memory_;
+};
 
 /// The pieces from `first` to before `end`, and their sums.
 template <class T>

@@ -214,14 +214,25 @@ TYPED_TEST(Integration, LongRunsAndSpans) {
       }
 }
 
+/// Pairs that cover the partition often take the integrals of whole pieces from a list, and a pair
+/// alone does not.
 TYPED_TEST(Integration, SplitsChangeNothing) {
   using T = TypeParam;
   constexpr size_t n = 1300;
   std::vector<T> a(n), b(n);
   for (size_t i = 0; i < n; ++i)
     a[i] = static_cast<T>(i % 103) - 2, b[i] = static_cast<T>((i * 37) % 1021) / 10;
-  Request<T> spline({0, 99}, 4, 0, cubes(true), {}, DF_UNIFORM, 100, 2);
-  for (const bool user : {false, true}) {
+  std::vector<double> listed(100);
+  for (size_t i = 0; i < listed.size(); ++i) listed[i] = static_cast<double>(i) + 0.3 * (i % 2);
+  const struct {
+    int64_t order, xhint;
+    bool user;
+  } cases[] = {{2, DF_UNIFORM}, {3, DF_UNIFORM}, {4, DF_UNIFORM}, {4, DF_UNIFORM, true},
+               {2, DF_GENERAL}, {3, DF_GENERAL}, {4, DF_GENERAL}, {4, DF_GENERAL, true}};
+  for (const auto& [order, xhint, user] : cases) {
+    SCOPED_TRACE(testing::Message() << order << " terms, hint " << xhint << ", user " << user);
+    Request<T> spline(xhint == DF_UNIFORM ? std::vector<double>{0, 99} : listed, order, 0,
+                      cubes(true), {}, xhint, 100, 2);
     if (user)
       spline.left = [](const int64_t*, const int64_t*, const void* low, const int64_t*, const void*,
                        void* r, void*) -> int32_t {
@@ -229,11 +240,10 @@ TYPED_TEST(Integration, SplitsChangeNothing) {
         return 2;
       };
     spline.rhint = DF_INTERLEAVED;
-    spline.threader = &test::serial_threader;
     const std::vector<T> expected = spline(a, b);
     for (size_t i = 0; i < n; i += 100) {
       const std::vector<T> alone = spline({a[i]}, {b[i]});
-      EXPECT_TRUE(std::equal(alone.begin(), alone.end(), &expected[2 * i]));
+      EXPECT_TRUE(std::equal(alone.begin(), alone.end(), &expected[2 * i])) << i;
     }
     spline.threader = &test::eight_threads;
     EXPECT_EQ(spline(a, b), expected);
