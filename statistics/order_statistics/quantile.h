@@ -75,21 +75,25 @@ struct Selection {
     return write_steps<false>(n, stairs, values, steps()) ||
            write_steps<true>(n, stairs, values, steps());
   }
-  /// The quantile, once the steps are written.
-  T quantile_on(const Stairs<T>& stairs, T order) const {
-    const int64_t r = rank_below(order, n), next = std::min(r + 1, n - 1);
-    Landing at = find_landing(stairs, n, steps(), r);
+  /// The numbers of two ranks that are neighbours or the same, by steps. These may be wrong by less
+  /// than half of the margin.
+  Pair<T> numbers_on_steps(int64_t rank, int64_t next, const Guess& guess, int margin = 0) const {
+    Landing at = find_landing(guess, n, steps(), rank);
     if (next == at.below + at.count) at.end = lowest_from(n, steps(), at.end) + 1;
-    const int64_t count = copy_from_steps(at.first, at.end, n, steps(), values, work);
-    T few[few_numbers];
-    T* ranked = work;
-    if (count <= few_numbers) {
-      sort_few(work, count, ranked = few);
-    } else {
-      const int64_t ranks[] = {r - at.below, next - at.below};
+    const int64_t count = copy_landing(at, margin, n, steps(), values, work);
+    const int64_t ranks[] = {rank - at.below, next - at.below};
+    if (count > few_numbers) {
       select_ranks(Contiguous<T>{work}, count, ranks, 2);
+      return {work[ranks[0]], work[ranks[1]]};
     }
-    return quantile(order, n, [=](int64_t rank) { return ranked[rank - at.below]; });
+    T sorted[few_numbers];
+    sort_few(work, count, sorted);
+    return {sorted[ranks[0]], sorted[ranks[1]]};
+  }
+  T quantile_on_steps(T order, const Guess& guess, int margin = 0) const {
+    const int64_t r = rank_below(order, n);
+    const auto [lower, upper] = numbers_on_steps(r, std::min(r + 1, n - 1), guess, margin);
+    return quantile(order, n, [=](int64_t rank) { return rank == r ? lower : upper; });
   }
   /// Puts the numbers of some ranks into their places in `work`.
   void select(const int64_t* ranks, int64_t count) const {
@@ -108,7 +112,8 @@ void take_quantiles(const QuantileOrders<T>& orders, int64_t n, Values values, T
     const Stairs<T> stairs = stairs_between(*low, *high, n, values);
     if (selection.write_steps_of(stairs)) {
       for (int64_t k = 0; k < orders.count; ++k)
-        quantiles[k] = selection.quantile_on(stairs, orders.orders[k]);
+        quantiles[k] =
+            selection.quantile_on_steps(orders.orders[k], stairs.guess(orders.orders[k]));
       return;
     }
   }
@@ -117,40 +122,68 @@ void take_quantiles(const QuantileOrders<T>& orders, int64_t n, Values values, T
     quantiles[k] = quantile(orders.orders[k], n, [=](int64_t rank) { return work[rank]; });
 }
 
-/// For the median. Few numbers need no stairs.
-template <class T, class Values>
-Stairs<T> stairs_about_median(int64_t n, Values values) {
-  return n < many_numbers ? Stairs<T>{} : stairs_between(T{0.5}, T{0.5}, n, values);
-}
-
-template <class T, class Values>
-T median_of(int64_t n, const Stairs<T>& stairs, Values values, T* work) {
-  const T half = T{0.5};
-  const Selection<T, Values> selection{n, values, work};
-  if (n >= many_numbers && selection.write_steps_of(stairs))
-    return selection.quantile_on(stairs, half);
-  const int64_t r = rank_below(half, n), ranks[] = {r, std::min(r + 1, n - 1)};
-  selection.select(ranks, 2);
-  return quantile(half, n, [=](int64_t rank) { return work[rank]; });
-}
-
 template <class T, class Values>
 T median_of(int64_t n, Values values, T* work) {
-  return median_of(n, stairs_about_median<T>(n, values), values, work);
+  const T half = T{0.5};
+  int64_t ranks[2];
+  T median;
+  take_ranks(&half, 1, n, ranks);
+  take_quantiles({&half, 1, ranks}, n, values, work, &median);
+  return median;
 }
 
+template <class T, class Values>
+T number_of_rank(int64_t rank, int64_t n, Values values, T* work) {
+  const Selection<T, Values> selection{n, values, work};
+  if (n >= many_numbers) {
+    const T order = static_cast<T>(rank) / static_cast<T>(n);
+    const Stairs<T> stairs = stairs_between(order, order, n, values);
+    if (selection.write_steps_of(stairs))
+      return selection.numbers_on_steps(rank, rank, stairs.guess(order)).first;
+  }
+  selection.select(&rank, 1);
+  return work[rank];
+}
+
+template <class T, class Values>
+auto distances_from(T centre, Values values) {
+  return [=](auto pack, int64_t i) { return magnitude(values(pack, i) - centre); };
+}
+
+/// The median m, and the median of |x - m|.
 template <class T>
 struct Spread {
   T median, deviation;
 };
 
-/// The median m, and the median of |x - m|.
+/// The same by steps, which may be wrong by less than half of the margin.
+template <class T, class Values>
+Spread<T> spread_on_steps(const Selection<T, Values>& selection, const Stairs<T>& stairs,
+                          int margin = 0) {
+  const auto [n, values, work] = selection;
+  const Guess guess = stairs.guess(0.5);
+  const T half = T{0.5}, median = selection.quantile_on_steps(half, guess, margin);
+  const auto distances = distances_from(median, values);
+  // The steps tell distances too, but for what is farther out than they reach.
+  constexpr int reach = 16000, margin_of_distances = 5;
+  if (const int centre = stairs.step_of(median); centre > -reach && centre < reach) {
+    fold_steps(n, selection.steps(), centre);
+    const T deviation = Selection<T, decltype(distances)>{n, distances, work}.quantile_on_steps(
+        half, guess.of_deviation(), margin + margin_of_distances);
+    if (deviation * stairs.steps_per_unit < reach) return {median, deviation};
+  }
+  return {median, median_of(n, distances, work)};
+}
+
 template <class T, class Values>
 Spread<T> median_spread(int64_t n, Values values, T* work) {
-  const Stairs<T> stairs = stairs_about_median<T>(n, values);
-  const T median = median_of(n, stairs, values, work);
-  const auto distances = [=](auto pack, int64_t i) { return magnitude(values(pack, i) - median); };
-  return {median, median_of(n, folded(stairs), distances, work)};
+  if (n >= many_numbers) {
+    const Selection<T, Values> selection{n, values, work};
+    const Stairs<T> stairs = stairs_between(T{0.5}, T{0.5}, n, values);
+    if (selection.write_steps_of(stairs)) return spread_on_steps(selection, stairs);
+  }
+  const T median = median_of(n, values, work);
+  return {median, median_of(n, distances_from(median, values), work)};
 }
 
 /// Numbers that stand together in memory, as `values`.

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
 
@@ -16,13 +17,26 @@
 
 namespace ozr {
 
+/// Where a rank may stand, and how fast the steps go up there while the order goes from 0 to 1.
+struct Guess {
+  double step, steps_per_order;
+
+  /// The same for the distances from the median, where this is the guess of it: as if the numbers
+  /// were normal.
+  Guess of_deviation() const { return {steps_per_order * 0.27, steps_per_order * 0.63}; }
+};
+
 /// What stands at `middle` is on step 0. Farther out than the integers reach, steps are all the
 /// same.
 template <class T>
 struct Stairs {
   T middle, steps_per_unit;
-  // A guess: which share of the numbers lies below the middle, and how it grows from there on.
   double middle_order, steps_per_order;
+
+  int step_of(T x) const { return truncate((x - middle) * steps_per_unit); }
+  Guess guess(double order) const {
+    return {(order - middle_order) * steps_per_order, steps_per_order};
+  }
 };
 
 /// Stairs on which most numbers between two orders have steps of their own, by a small sample.
@@ -38,12 +52,6 @@ Stairs<T> stairs_between(T low_order, T high_order, int64_t n, Values values) {
   const T low = sorted[first], high = sorted[last];
   return {low / 2 + high / 2, std::min(steps / (high - low), std::numeric_limits<T>::max()),
           (first + last + 1) / (2.0 * size), static_cast<double>(steps * size / (last - first))};
-}
-
-/// The same stairs for the distances from the median.
-template <class T>
-Stairs<T> folded(const Stairs<T>& stairs) {
-  return {4096 / stairs.steps_per_unit, stairs.steps_per_unit, 0.5, stairs.steps_per_order / 1.5};
 }
 
 using EightSteps = int16_t __attribute__((vector_size(16)));
@@ -131,13 +139,11 @@ struct Landing {
 };
 
 /// A landing with few numbers, or with a single step, on which the number of this rank stands.
-template <class T>
-Landing find_landing(const Stairs<T>& stairs, int64_t n, const int16_t* steps, int64_t rank) {
+inline Landing find_landing(const Guess& first_guess, int64_t n, const int16_t* steps,
+                            int64_t rank) {
   constexpr int64_t few = 12;
-  const auto numbers = static_cast<double>(n);
-  double steps_per_number = stairs.steps_per_order / numbers;
-  int guess = static_cast<int>((static_cast<double>(rank) / numbers - stairs.middle_order) *
-                               stairs.steps_per_order);
+  double steps_per_number = first_guess.steps_per_order / static_cast<double>(n);
+  int guess = static_cast<int>(first_guess.step);
   Landing at{-32768, 32768, 0, n};
   for (int counts = 1; at.count > few && at.end - at.first > 1; ++counts) {
     guess = std::clamp(guess, at.first + 1, at.end - 1);
@@ -167,25 +173,69 @@ Landing find_landing(const Stairs<T>& stairs, int64_t n, const int16_t* steps, i
   return at;
 }
 
-/// Copies the numbers that stand on some steps; `room` has room for all.
+/// Copies the numbers that stand on a landing; `room` has room for all. The landing may be wider
+/// than it was found: then it learns here how many numbers are below.
 template <class T, class Values>
-int64_t copy_from_steps(int first, int end, int64_t n, const int16_t* steps, Values values,
-                        T* room) {
-  const EightSteps low = EightSteps{} + static_cast<int16_t>(first);
-  const EightSteps high = EightSteps{} + static_cast<int16_t>(end - 1);
+int64_t copy_landing(Landing& at, int margin, int64_t n, const int16_t* steps, Values values,
+                     T* room) {
+  const int inner = at.first;
+  at.first = std::max(at.first - margin, -32768), at.end = std::min(at.end + margin, 32768);
+  const EightSteps low = EightSteps{} + static_cast<int16_t>(at.first);
+  const EightSteps high = EightSteps{} + static_cast<int16_t>(at.end - 1);
   const auto outside = [=](const int16_t* from) {
     const EightSteps eight = load_steps(from);
     return __m128i((eight < low) | (eight > high));
   };
   int64_t count = 0, i = 0;
-  for (; i + 16 <= n; i += 16) {
-    const __m128i sixteen = _mm_packs_epi16(outside(steps + i), outside(steps + i + 8));
-    for (unsigned inside = _mm_movemask_epi8(sixteen) ^ 0xFFFF; inside != 0; inside &= inside - 1)
-      room[count++] = values(T(), i + __builtin_ctz(inside));
+  const auto copy = [&](int64_t k) {
+    room[count++] = values(T(), k);
+    at.below -= steps[k] < inner;
+  };
+  // Where numbers stand on the landing is noted first, without a jump that depends on them.
+  constexpr int sixteens = 64;
+  while (i + 16 <= n) {
+    uint32_t noted[sixteens];
+    int notes = 0;
+    for (int k = 0; k < sixteens && i + 16 * k + 16 <= n; ++k) {
+      const int16_t* const from = steps + i + 16 * k;
+      const unsigned inside =
+          _mm_movemask_epi8(_mm_packs_epi16(outside(from), outside(from + 8))) ^ 0xFFFF;
+      noted[notes] = inside | k << 16, notes += inside != 0;
+    }
+    for (int note = 0; note < notes; ++note) {
+      const int64_t first = i + 16 * (noted[note] >> 16);
+      for (unsigned inside = noted[note] & 0xFFFF; inside != 0; inside &= inside - 1)
+        copy(first + __builtin_ctz(inside));
+    }
+    i = std::min(i + 16 * sixteens, n / 16 * 16);
   }
   for (; i < n; ++i)
-    if (steps[i] >= first && steps[i] < end) room[count++] = values(T(), i);
+    if (steps[i] >= at.first && steps[i] < at.end) copy(i);
   return count;
+}
+
+/// The steps of sums or, where the sign is -1, of differences: right but for two steps.
+template <int sign>
+void add_steps(int64_t n, const int16_t* x, const int16_t* y, int16_t* sums) {
+  int64_t i = 0;
+  for (; i + 8 <= n; i += 8) {
+    const EightSteps a = load_steps(x + i), b = load_steps(y + i), eight = sign > 0 ? a + b : a - b;
+    std::memcpy(sums + i, &eight, sizeof eight);
+  }
+  for (; i < n; ++i) sums[i] = static_cast<int16_t>(x[i] + sign * y[i]);
+}
+
+/// Makes of steps their distances from one of them, as far as the integers reach.
+inline void fold_steps(int64_t n, int16_t* steps, int centre) {
+  const __m128i centres = _mm_set1_epi16(static_cast<int16_t>(centre));
+  int64_t i = 0;
+  for (; i + 8 <= n; i += 8) {
+    const auto place = reinterpret_cast<__m128i*>(steps + i);
+    const __m128i eight = _mm_loadu_si128(place);
+    _mm_storeu_si128(place,
+                     _mm_subs_epi16(_mm_max_epi16(eight, centres), _mm_min_epi16(eight, centres)));
+  }
+  for (; i < n; ++i) steps[i] = static_cast<int16_t>(std::min(std::abs(steps[i] - centre), 32767));
 }
 
 }  // namespace ozr

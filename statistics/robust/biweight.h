@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "numeric/packs.h"
+
 namespace ozr {
 
 /// Weighs observations by their distance d: 1 up to M, (1 - ((d - M)/c)^2)^2 from there to M + c,
@@ -11,11 +13,11 @@ template <class T>
 struct TranslatedBiweight {
   T M, c;
 
-  T operator()(T d) const {
-    if (d < M) return 1;
-    if (!(c > 0 && d <= M + c)) return 0;
-    const T t = (d - M) / c, rest = 1 - t * t;
-    return rest * rest;
+  template <class V>
+  V operator()(V d) const {
+    const V t = (d - M) / c, rest = 1 - t * t, none = {};
+    const V beyond = c > 0 ? select<V>(d <= M + c, rest * rest, none) : none;
+    return select<V>(d < M, all_lanes<V>(1), beyond);
   }
 };
 

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
@@ -63,8 +64,7 @@ static std::array<double, count> sums_of(int64_t n, Terms terms) {
 /// Location: the mean of values within 4.5 median deviations of the median, the farther the less
 /// weight. Scale: the root of the mean square distance from it, distances beyond 3 cut off there.
 template <class T, class Values>
-static RobustScale<T> robust_scale(int64_t n, Values values, T* work) {
-  const Spread<T> spread = median_spread(n, values, work);
+static RobustScale<T> robust_scale(int64_t n, Values values, const Spread<T>& spread) {
   const T median = spread.median, deviation = spread.deviation;
   const T inverse = deviation > 0 ? 1 / deviation : 0;
   const auto [weight_sum, sum] = sums_of<2, T>(n, [=]<class V>(V pack, int64_t i) {
@@ -92,43 +92,86 @@ struct ThreadVectors {
   T* work_of(int64_t thread) const { return of(thread) + 2 * n; }
 };
 
+/// The variables, divided by their robust scales. Where no value is farther than 16 from the
+/// location, there are steps too: those of sums and differences are sums and differences of steps.
+template <class T>
+struct ScaledVariables {
+  struct Variable {
+    T inverse_scale, location;
+    bool has_steps;
+  };
+  static constexpr int steps_per_unit = 1024;
+
+  int64_t p, n;
+  Scratch<T> values;
+  Scratch<int16_t> steps;
+  Scratch<Variable> variables;
+
+  bool allocate() {
+    return values.allocate(p * n) && steps.allocate(p * n) && variables.allocate(p);
+  }
+  void take(const Observations<T>& data, int64_t j, T* work) const {
+    T* const z = values.get() + j * n;
+    for (int64_t i = 0; i < n; ++i) z[i] = *data.at(j, i);
+    const RobustScale<T> scale =
+        robust_scale(n, numbers_at(z), median_spread(n, numbers_at(z), work));
+    const T inverse = scale.inverse(), location = scale.location * inverse;
+    transform(n, z, z, [=](auto x) { return inverse * x; });
+
+    // Sums have to be as exact as steps.
+    constexpr T largest = T{0.1} / (steps_per_unit * std::numeric_limits<T>::epsilon());
+    constexpr int last = 16383;
+    int16_t* const to = steps.get() + j * n;
+    const bool has_steps =
+        n >= many_numbers && std::fabs(location) < largest &&
+        write_steps<false>(n, Stairs<T>{location, steps_per_unit}, numbers_at(z), to) &&
+        count_below(n, to, -last) == 0 && count_below(n, to, last + 1) == n;
+    variables[j] = {inverse, location, has_steps};
+  }
+
+  /// The robust scale of y_j + sign y_k.
+  template <int sign>
+  T scale_of(int64_t j, int64_t k, T* work) const {
+    const T *const x = values.get() + j * n, *const y = values.get() + k * n;
+    const auto sum = [=]<class V>(V, int64_t i) {
+      return sign > 0 ? load<V>(x + i) + load<V>(y + i) : load<V>(x + i) - load<V>(y + i);
+    };
+    const Variable &first = variables[j], &second = variables[k];
+    if (!first.has_steps || !second.has_steps)
+      return robust_scale(n, sum, median_spread(n, sum, work)).scale;
+    const Selection<T, decltype(sum)> selection{n, sum, work};
+    add_steps<sign>(n, steps.get() + j * n, steps.get() + k * n, selection.steps());
+    // As if the variables were normal and independent.
+    const Stairs<T> stairs{first.location + sign * second.location, steps_per_unit, 0.5,
+                           3.54 * steps_per_unit};
+    return robust_scale(n, sum, spread_on_steps(selection, stairs, 5)).scale;
+  }
+};
+
 /// The directions, by rows of V, in which the scaled variables are robustly uncorrelated.
 template <class T>
 static int32_t find_directions(const Observations<T>& data, const ThreadVectors<T>& vectors,
                                const ThreaderTable& threader, T* V) {
-  const int64_t p = data.variables, n = vectors.n, work_size = 34 * p;
-  // Every variable is read with every other one: there they have to stand together.
-  const bool copies = data.by_observation();
-  const Scratch<T> memory(2 * p + work_size + (copies ? p * n : 0));
-  if (!memory) return RSG_SS_NO_MEMORY;
-  T *const inverse_scale = memory.get(), *const eigenvalues = inverse_scale + p;
-  T* const copy = eigenvalues + p + work_size;
-  const auto variable = [&](int64_t j) { return copies ? copy + j * n : data.at(j, 0); };
-  each_item(threader, p, vectors.threads, [&](int64_t j, int64_t thread) {
-    for (int64_t i = 0; copies && i < n; ++i) copy[j * n + i] = *data.at(j, i);
-    const T* const x = variable(j);
-    inverse_scale[j] = robust_scale(n, numbers_at(x), vectors.work_of(thread)).inverse();
-  });
+  const int64_t p = data.variables, work_size = 34 * p;
+  const Scratch<T> memory(p + work_size);
+  ScaledVariables<T> scaled{p, vectors.n};
+  if (!memory || !scaled.allocate()) return RSG_SS_NO_MEMORY;
+  each_item(threader, p, vectors.threads,
+            [&](int64_t j, int64_t thread) { scaled.take(data, j, vectors.work_of(thread)); });
   each_item(threader, p * p, vectors.threads, [&](int64_t item, int64_t thread) {
     const int64_t j = item / p, k = item % p;
     if (k == j) V[item] = 1;
     if (k >= j) return;
-    const T *const x = variable(j), *const y = variable(k);
-    const auto scale_of = [&](T factor_x, T factor_y) {
-      const auto values = [=]<class Pack>(Pack, int64_t i) {
-        return factor_x * load<Pack>(x + i) + factor_y * load<Pack>(y + i);
-      };
-      return robust_scale(n, values, vectors.work_of(thread)).scale;
-    };
-    const T of_sum = scale_of(inverse_scale[j], inverse_scale[k]);
-    const T of_difference = scale_of(inverse_scale[j], -inverse_scale[k]);
+    const T of_sum = scaled.template scale_of<1>(j, k, vectors.work_of(thread));
+    const T of_difference = scaled.template scale_of<-1>(j, k, vectors.work_of(thread));
     V[item] = (of_sum * of_sum - of_difference * of_difference) / 4;
   });
+  T* const eigenvalues = memory.get();
   int64_t info = 0;
   LinearAlgebra<T>::syev("V", "U", &p, V, &p, eigenvalues, eigenvalues + p, &work_size, &info);
   if (info != 0) return RSG_SS_ROBUST_EIGENVALUES_FAILED;
   for (int64_t k = 0; k < p; ++k)
-    for (int64_t j = 0; j < p; ++j) V[k * p + j] *= inverse_scale[j];
+    for (int64_t j = 0; j < p; ++j) V[k * p + j] *= scaled.variables[j].inverse_scale;
   return RSG_SS_OK;
 }
 
@@ -147,7 +190,9 @@ static void add_distances(const Observations<T>& data, const ThreadVectors<T>& v
         LinearAlgebra<T>::gemv("T", &p, &n, &one, data.x, &p, V + k * p, &step, &zero, z, &step);
       else
         LinearAlgebra<T>::gemv("N", &n, &p, &one, data.x, &n, V + k * p, &step, &zero, z, &step);
-      const RobustScale<T> scale = robust_scale(n, numbers_at(z), vectors.work_of(thread));
+      const auto values = numbers_at(z);
+      const RobustScale<T> scale =
+          robust_scale(n, values, median_spread(n, values, vectors.work_of(thread)));
       for (int64_t i = 0; i < n; ++i) {
         const T distance = (z[i] - scale.location) * scale.inverse();
         total[i] += distance * distance;

@@ -48,10 +48,10 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
   const double expected = std::sqrt(__rsgdChi2ICDF(
       static_cast<double>(p), static_cast<double>(middle) / static_cast<double>(n + 1)));
 
-  const Scratch<T> memory(3 * n);
+  const Scratch<T> memory(2 * n + selection_room<T>(n));
   DistancePass<T> pass;
   if (!memory || !pass.prepare(data, n, threader)) return RSG_SS_NO_MEMORY;
-  T *const distances = memory.get(), *const sorted = distances + n, *const weights = sorted + n;
+  T *const distances = memory.get(), *const weights = distances + n, *const work = weights + n;
   std::fill_n(weights, n, T{1});
 
   // An accuracy so small that its square is 0 leaves the initial estimate as it is.
@@ -61,14 +61,16 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
     int32_t status = repair_and_invert(p, S);
     if (status != RSG_SS_OK) return status;
     pass.write(threader, {mean, S}, distances);
-    std::copy_n(distances, n, sorted);
-    select_rank(Contiguous<T>{sorted}, n, middle - 1);
-    const T scale = static_cast<T>(expected / sorted[middle - 1]);
+    const T scale =
+        static_cast<T>(expected / number_of_rank(middle - 1, n, numbers_at(distances), work));
 
+    T* const new_weights = work;
+    transform(n, distances, distances, [=](auto d) { return d * scale; });
+    transform(n, distances, new_weights, biweight);
     double weight_sum = 0, square_sum = 0;
     change = 0;
     for (int64_t k = 0; k < n; ++k) {
-      const T d = distances[k] * scale, weight = biweight(d);
+      const T d = distances[k], weight = new_weights[k];
       if (weight > 0) weight_sum += weight, square_sum += double{weight} * d * d;
       change += (double{weight} - weights[k]) * (weight - weights[k]);
       weights[k] = weight;
