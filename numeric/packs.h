@@ -434,7 +434,10 @@ inline bool top_outside(int32_t top, int32_t first, int32_t last) {
 inline MaskOf<Float4> top_outside(MaskOf<Float4> tops, int32_t first, int32_t last) {
   constexpr uint32_t smallest = 0x80000000;
   const auto shifted = std::bit_cast<BitsOf<Float4>>(tops) + (smallest - first);
-  return std::bit_cast<MaskOf<Float4>>(shifted) > static_cast<int32_t>(smallest + (last - first));
+  const auto end = static_cast<int32_t>(smallest + (last - first));
+  MaskOf<Float4> limit = {end, end, end, end};
+  asm("" : "+x"(limit));  // or the compiler turns the comparison round, and the answer back again
+  return std::bit_cast<MaskOf<Float4>>(shifted) > limit;
 }
 
 template <class V>

@@ -57,10 +57,17 @@ inline constexpr bool has_one_second = false;
 template <class Level>
 inline constexpr bool has_one_second<WithOneSecond<Level>> = true;
 
-/// The place of element i in input k.
-template <class Level>
-constexpr int64_t place_in(int k, int64_t i) {
-  return has_one_second<Level> && k == 1 ? 0 : i;
+/// That number in all lanes. It is read before the loop, since the compiler cannot know that no
+/// result is written over it.
+template <class V, class In>
+struct OneSecond {
+  V parts[parts_of<In>];
+};
+template <class Level, class V, class In, class Out, int inputs, int outputs>
+inline OneSecond<V, In> one_second(const Arrays<In, Out, inputs, outputs>& arrays) {
+  OneSecond<V, In> second{};
+  if constexpr (has_one_second<Level>) load_parts(arrays.in[1], second.parts);
+  return second;
 }
 
 /// Calls f with all parts of the arguments.
@@ -229,7 +236,8 @@ enum class Stretch { groups, rest };
 /// present.
 template <class Level, Stretch stretch, class V, int packs, class In, class Out, int inputs,
           int outputs>
-inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, outputs>& arrays) {
+inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, outputs>& arrays,
+                    const OneSecond<V, In>& second) {
   constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
   Group<V, inputs * in_parts, packs> x;
   Group<V, outputs * out_parts, packs> r;
@@ -237,9 +245,11 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
   for (int p = 0; p < packs; ++p) {
 #pragma GCC unroll 2
     for (int k = 0; k < inputs; ++k) {
-      const In* from = arrays.in[k] + place_in<Level>(k, i + p * lanes);
       V* part = &x.pack[p][k * in_parts];
-      load_present(from, present, part);
+      if (has_one_second<Level> && k == 1)
+        std::copy_n(second.parts, in_parts, part);
+      else
+        load_present(arrays.in[k] + i + p * lanes, present, part);
     }
   }
   constexpr bool told = tells_beforehand<Level, V>;
@@ -316,8 +326,10 @@ struct LastOf<Level> {
 /// came: for a single element the way through memory takes longer than its sum.
 template <class Level, class In, class Out, int inputs, int outputs, class... Pointers>
 [[gnu::noipa, gnu::flatten]] void walk_one(int32_t, Pointers... pointers, int32_t i) {
-  compute<typename LastOf<Level>::type, Stretch::rest, typename ElementTraits<In>::Real, 1>(
-      i, 1, Arrays<In, Out, inputs, outputs>{pointers...});
+  using Real = typename ElementTraits<In>::Real;
+  const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
+  compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(i, 1, arrays,
+                                                                one_second<Level, Real>(arrays));
 }
 
 /// Computes the elements from i to n - 1, fewer than a group.
@@ -328,14 +340,17 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
   constexpr int lanes = lanes_of<V>;
   const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
   constexpr int packs = packs_of<Level, V>;
+  const auto second = one_second<Level, V>(arrays);
   if constexpr (packs > 1) {
-    for (; n - i >= lanes; i += lanes) compute<Level, Stretch::rest, V, 1>(i, lanes, arrays);
+    for (; n - i >= lanes; i += lanes)
+      compute<Level, Stretch::rest, V, 1>(i, lanes, arrays, second);
   }
   const int present = n - i;
   if (present == 1) {
-    compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(i, 1, arrays);
+    compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(i, 1, arrays,
+                                                                  one_second<Level, Real>(arrays));
   } else if (lanes > 2 && present > 1) {
-    compute<Level, Stretch::rest, V, 1>(i, present, arrays);
+    compute<Level, Stretch::rest, V, 1>(i, present, arrays, second);
   }
 }
 
@@ -344,10 +359,11 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
 [[gnu::noipa, gnu::flatten]] void walk(int32_t n, Pointers... pointers, int32_t first) {
   using V = PackOf<typename ElementTraits<In>::Real>;
   constexpr int packs = packs_of<Level, V>, step = packs * lanes_of<V>;
+  const auto second = one_second<Level, V>(Arrays<In, Out, inputs, outputs>{pointers...});
   int64_t i = first;
   for (const int64_t last = int64_t{n} - step; i <= last; i += step) {
-    compute<Level, Stretch::groups, V, packs>(i, step,
-                                              Arrays<In, Out, inputs, outputs>{pointers...});
+    compute<Level, Stretch::groups, V, packs>(
+        i, step, Arrays<In, Out, inputs, outputs>{pointers...}, second);
   }
   if (i < n) {
     walk_rest<Level, In, Out, inputs, outputs, Pointers...>(n, pointers...,

@@ -151,13 +151,6 @@ inline Float4 any_size_power(Float4 a, Float4 b) { return any_size_float_power(a
 template <class Real>
 constexpr Real largest_broken = from_bits<Real>(bits(all_whole<Real>) - 1);
 
-/// Flips r where a is negative and b odd.
-template <class V>
-V with_sign_of_power(V a, V b, V r) {
-  const BitsOf<V> integer = bits(magnitude(b) + all_whole<RealOf<V>>);
-  return flip_sign(r, bits(a) & (integer << (sizeof(RealOf<V>) * 8 - 1)));
-}
-
 /// Whether b is an odd, an even or no integer.
 enum class Whole { no, odd, even };
 Whole whole_kind(double b) {
@@ -225,7 +218,7 @@ struct HighFloat {
     const auto [m, k, place] = decompose_from(first, a);
     const auto power = [](auto m, auto k, auto row, auto b) { return short_power(m, k, row, b); };
     r = in_double(power, m, k, row_field<10, 13>(place), b);
-    return magnitude_from(b, infinity<float>);
+    return MaskOf<V>{};
   }
 };
 
@@ -254,8 +247,18 @@ struct FastFloat {
 
 template <class Real>
 using Accurate = std::conditional_t<std::is_same_v<Real, double>, High, HighFloat>;
+template <class Level>
+constexpr bool is_fastest = false;
+template <>
+constexpr bool is_fastest<Fast> = true;
+template <bool one_exponent>
+constexpr bool is_fastest<FastFloat<one_exponent>> = true;
 
-template <class Level, class Real>
+/// What one exponent for the whole array does to negative numbers. Those of the other kinds have a
+/// last place that tells it, and no register reads them as 0.
+enum class Exponents { any, broken, odd, even };
+
+template <class Level, class Real, Exponents exponents = Exponents::any>
 struct Power {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdPow" : "vsPow";
   static constexpr int packs = 1;
@@ -265,39 +268,44 @@ struct Power {
   static LeftOver<V> ordinary(V a, V b, V& r) {
     using Limits = std::numeric_limits<Real>;
     const V size = magnitude(a), size_b = magnitude(b);
-    const MaskOf<V> beyond = Level::power(size, b, r);
+    MaskOf<V> beyond = Level::power(size, b, r);
+    // This level keeps all within its range, even what has infinite exponents.
+    if constexpr (std::is_same_v<Level, HighFloat> && exponents == Exponents::any)
+      beyond = magnitude_from(b, infinity<Real>);
     const MaskOf<V> other = either(outside(a, Limits::min(), Limits::max()), beyond);
     if (!any_lane(other)) return {other, other};
 
     const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
-    // Where the last place tells whether b is odd, and no register reads it as 0.
-    const MaskOf<V> clear = negated(outside(size_b, Limits::min(), largest_broken<Real>));
-    MaskOf<V> special = both(negative, negated(clear));
-    MaskOf<V> failed = both(negative, clear, negated(is_whole(size_b)));
-    const MaskOf<V> unusual = outside(size, Limits::min(), Limits::max());
-    MaskOf<V> left = both(other, negated(either(special, failed)));
-    if (any_lane(either(unusual, beyond))) {
-      const MaskOf<V> zero = a == Real(0), endless = size == infinity<Real>;
-      const MaskOf<V> end = either(zero, endless);
-      special = either(special, unordered(a, b), magnitude_from(b, infinity<Real>),
-                       both(zero, b <= Real(0)), both(endless, b == Real(0)), both(failed, end));
-      failed = both(failed, negated(special));
-      left = both(left, negated(either(special, end)));
-      const MaskOf<V> vanishes = either(zero, b < Real(0));
-      r = select(end, zero_where<V>(vanishes, all_lanes<V>(infinity<Real>)), r);
+    MaskOf<V> no_power = exponents == Exponents::broken ? negative : MaskOf<V>{};
+    BitsOf<V> flips = exponents == Exponents::odd ? bits(a) : BitsOf<V>{};
+    MaskOf<V> special{};
+    if constexpr (exponents == Exponents::any) {
+      const auto [whole, integer] = round_by_adding(size_b, all_whole<Real>);
+      no_power = both(negative, whole != size_b);
+      flips = bits(zero_where<V>(no_power, a)) & integer << (sizeof(Real) * 8 - 1);
+      special = both(other, outside(size_b, Limits::min(), largest_broken<Real>));
     }
-    if constexpr (std::is_same_v<Level, Accurate<Real>>) {
-      left = both(left, either(unusual, beyond));
-    } else if (any_lane(left)) {
-      // The fastest levels leave negative numbers to the accurate formula, too.
-      V accurate;
-      const MaskOf<V> again = either(unusual, Accurate<Real>::power(size, b, accurate));
-      r = select(left, accurate, r);
-      left = both(left, again);
+    const MaskOf<V> zero = a == Real(0), end = either(zero, size == infinity<Real>);
+    special = either(special, unordered(a, a), both(zero, b < Real(0)));
+    const MaskOf<V> finished = either(special, end);
+    const MaskOf<V> failed = both(no_power, negated(finished));
+    const MaskOf<V> small = size < Limits::min();
+    MaskOf<V> extreme = both(either(small, beyond), negated(finished));
+    if constexpr (is_fastest<Level>) {
+      // Negative numbers are left to the accurate formula, too.
+      const MaskOf<V> left = both(other, negated(either(finished, failed)));
+      if (!any_lane(left)) {
+        extreme = left;
+      } else {
+        V power;
+        extreme = both(left, either(small, Accurate<Real>::power(size, b, power)));
+        r = select(left, power, r);
+      }
     }
-    if (any_lane(left)) r = select(left, any_size_power(size, b), r);
-    r = select(failed, all_lanes<V>(default_nan<Real>), with_sign_of_power(a, b, r));
-    return {special, failed};
+    if (any_lane(extreme)) r = select(extreme, any_size_power(size, b), r);
+    r = select(end, zero_where<V>(b < Real(0), size), r);
+    r = flip_sign(r, flips);
+    return r = select(failed, all_lanes<V>(default_nan<Real>), r), LeftOver<V>{special, failed};
   }
   static int32_t special(Real a, Real b, Real& r) {
     double wide;
@@ -310,8 +318,8 @@ struct Power {
 
 enum Slot { la, ha, ep };
 
-template <class Level, class Real>
-struct PowerWithOne : Power<Level, Real> {
+template <class Level, class Real, Exponents exponents>
+struct PowerWithOne : Power<Level, Real, exponents> {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdPowx" : "vsPowx";
 };
 
@@ -376,7 +384,18 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
   const bool multiplied = slot == ha ? b == 2 : size == 2 || size == 3 || size == 4;
-  if (!multiplied) return kernel_with_one_second<PowerWithOne<Level, Real>>(n, a, b, r);
+  if (!multiplied) {
+    const auto general = [=]<Exponents exponents>() {
+      kernel_with_one_second<PowerWithOne<Level, Real, exponents>>(n, a, b, r);
+    };
+    // Tiny exponents may be read as 0.
+    const Whole kind = whole_kind(b);
+    if (!(size >= std::numeric_limits<Real>::min() && size <= largest_broken<Real>))
+      return general.template operator()<Exponents::any>();
+    if (kind == Whole::no) return general.template operator()<Exponents::broken>();
+    if (kind == Whole::odd) return general.template operator()<Exponents::odd>();
+    return general.template operator()<Exponents::even>();
+  }
   if (size == 2) kernel<Product<2, false>>(n, a, r);
   if (size == 3) kernel<Product<3, false>>(n, a, r);
   if (size == 4) kernel<Product<4, std::is_same_v<Real, float> && slot == la>>(n, a, r);
