@@ -4,6 +4,7 @@
 // With the mode M, f(i + 1) / f(i) = mean / (i + 1).
 #include "random/distributions/inversion.h"
 #include "random/distributions/poisson_v.h"
+#include "random/distributions/set_up.h"
 #include "random/distributions/triangular_hat.h"
 
 namespace ozr {
@@ -26,7 +27,9 @@ struct PoissonHat {
 struct PoissonTable {
   static constexpr int32_t beyond_mode = 16;
   double mean;
-  double cumulative[28 + beyond_mode];  // all 0 in a new record
+  double cumulative[26 + beyond_mode];  // all 0 in a new record
+  double last_mean;
+  uint64_t reserved;
 };
 
 /// Kept with the stream; the layout is that of saved streams.
@@ -46,12 +49,26 @@ void fill(PoissonTable& table, int32_t length, double mean) {
   }
 }
 
-int32_t by_inversion(const PoissonTable& table, int32_t length, rsgStreamState* stream, int32_t n,
-                     int32_t* r, double mean) {
-  const int32_t mode = length - PoissonTable::beyond_mode;
+int32_t by_inversion(PoissonTable& table, rsgStreamState* stream, int32_t n, int32_t* r,
+                     double mean) {
+  const int32_t mode = std::max(truncate(mean), 0), length = mode + PoissonTable::beyond_mode;
   const auto term = [=](double t, int32_t k) { return t * (mean / k); };
-  return invert<Tie::stays>(stream, n, r, table.cumulative, length, mode,
-                            walk_on(table.cumulative, length, term));
+  const auto set_up_table = [&] { fill(table, length, mean); };
+  const auto find = [&](int32_t count, double* u, int32_t* to) {
+    find_in_table<Tie::stays>(count, u, to, table.cumulative, length, mode,
+                              walk_on(table.cumulative, length, term));
+  };
+  const auto find_one = [&](double u) {
+    double f0 = 0 - mean;
+    VectorMath<double>::block(VectorMath<double>::exp, 1, &f0, &f0);
+    return find_by_sums(u, f0, term);
+  };
+  const bool passing = is_passing(n, mean, table.last_mean);
+  if (table.mean != mean || table.cumulative[0] == 0) {
+    if (passing) return invert_one(stream, r, find_one, set_up_table, find);
+    set_up_table();
+  }
+  return invert(stream, n, r, find);
 }
 
 void fill(PoissonHat& h, double mean) {
@@ -156,11 +173,7 @@ int32_t poisson(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
   const int32_t status = find_or_add(stream, poisson_set_up, set_up);
   if (status < 0) return status;
   auto& [hat, table] = *set_up;
-  if (mean < least_rejection_mean) {
-    const int32_t length = std::max(truncate(mean), 0) + PoissonTable::beyond_mode;
-    if (table.mean != mean || table.cumulative[0] == 0) fill(table, length, mean);
-    return by_inversion(table, length, stream, n, r, mean);
-  }
+  if (mean < least_rejection_mean) return by_inversion(table, stream, n, r, mean);
   // A mean that no float holds is set up at every call: the hat can't tell it from its neighbours.
   if (hat.mean != mean) fill(hat, mean);
   return by_rejection(hat, stream, n, r, mean);
