@@ -1,10 +1,21 @@
 """Writes the table of the arc tangent: python3 tools/inverse_trig_tables.py"""
-from mpmath import atan, mpf
+from mpmath import atan, mpf, tan
 
-from tables import Header, nearest, split
+from tables import Header, nearest, rounded, split
 
 rows = Header('tools/inverse_trig_tables.py', 'vector_math/inverse_trig/inverse_trig_tables.h')
 rows.table('arctan c to 26 bits, and the rest, for c = 1.25 2^e and 1.75 2^e from e = -3 on.', 'double',
            'arc_rows', [split(atan((mpf(5) / 4 + mpf(j % 2) / 2) * mpf(2) ** (j // 2 - 3)),
                               lambda x: nearest(x, 26)) for j in range(114)])
+
+def near_arc_point(j):
+    """For the encodings of d and n j/4 to (j + 1)/4 binades apart, which is so where they are equal."""
+    whole, quarters = divmod(j, 4)
+    least, most = 1 / (1 + mpf(quarters + 1) / 4), 1 - mpf(quarters) / 8
+    c = nearest(tan((atan(least / 2 ** whole) + atan(most / 2 ** whole)) / 2), 16)
+    return c, rounded(atan(c), 'double')
+
+
+rows.table('c to 16 bits, and arctan c, for quotients that fall by quarters of binades; at last 0.', 'double',
+           'near_arc_points', [near_arc_point(j) for j in range(16)] + [(mpf(0), mpf(0))])
 rows.write()

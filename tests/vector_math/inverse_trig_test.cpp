@@ -32,6 +32,10 @@ TEST(InverseTrig, Accuracy) {
       {FLOAT_LEVELS(Atan), reference(atanl), {{-10, 10}}, {4, 1, 4e-4}},
       {FLOAT_LEVELS(Atan2), reference(atan2l), {{-1, 1}, {-1, 1}}, {4, 0.8, 3e-4}},
       {FLOAT_LEVELS(Atan2), reference(atan2l), {{1e-15, 1e15}, {1e-15, 1e15}}, {4, 0.8, 3e-4}},
+      {FLOAT_LEVELS(Atan2),
+       reference(atan2l),
+       {{1e-44, 1e-38}, {1e-44, 1e-38}},
+       {0.6, 0.6, 0x1p-23}},
   };
   for (const auto& row : double_rows) check_accuracy(row);
   for (const auto& row : float_rows) check_accuracy(row);

@@ -26,21 +26,21 @@ namespace ozr {
 namespace {
 
 /// The formulas take the ordinate first.
-template <class Angle>
+template <class Level>
 struct Argument {
   template <class V>
-  static MaskOf<V> left_over(V re, V im) requires tells_beforehand<Angle, V> {
-    return Angle::left_over(im, re);
+  static MaskOf<V> left_over(V re, V im) {
+    return Angle<Level>::left_over(im, re);
   }
   template <class V>
-  static auto ordinary(V re, V im, V& r) {
-    return Angle::ordinary(im, re, r);
+  static void ordinary(V re, V im, V& r) {
+    Angle<Level>::ordinary(im, re, r);
   }
   template <class V>
-  static MaskOf<V> beyond(V re, V im, V& r) requires has_second_formula<Angle, V> {
-    return Angle::beyond(im, re, r);
+  static MaskOf<V> beyond(V re, V im, V& r) {
+    return Angle<Level>::beyond(im, re, r);
   }
-  static void special(auto re, auto im, auto& r) { Angle::special(im, re, r); }
+  static void special(auto re, auto im, auto& r) { Angle<Level>::special(im, re, r); }
 };
 
 /// cos x + i sin x. Nothing is reported.
@@ -73,12 +73,10 @@ OZR_VECTOR_FUNCTION(c, Abs, kernel<LowModulus>, kernel<HighFloatModulus>, kernel
                     6.27f, 12.6f, 3.32f)
 OZR_VECTOR_FUNCTION(z, Abs, kernel<LowModulus>, kernel<HighModulus>, kernel<LowModulus>, 13.57f,
                     25.22f, 13.3f)
-OZR_VECTOR_FUNCTION(c, Arg, kernel<Argument<FloatAngle<LowFloatAngle>>>,
-                    kernel<Argument<FloatAngle<HighFloatAngle>>>,
-                    kernel<Argument<FloatAngle<FastFloatAngle>>>, 13.21f, 25.4f, 10.93f)
-OZR_VECTOR_FUNCTION(z, Arg, kernel<Argument<DoubleAngle<LowAngle>>>,
-                    kernel<Argument<DoubleAngle<HighAngle>>>,
-                    kernel<Argument<DoubleAngle<FastAngle>>>, 41.32f, 52.91f, 27.01f)
+OZR_VECTOR_FUNCTION(c, Arg, kernel<Argument<LowFloatAngle>>, kernel<Argument<HighFloatAngle>>,
+                    kernel<Argument<FastFloatAngle>>, 13.21f, 25.4f, 10.93f)
+OZR_VECTOR_FUNCTION(z, Arg, kernel<Argument<LowAngle>>, kernel<Argument<HighAngle>>,
+                    kernel<Argument<FastAngle>>, 41.32f, 52.91f, 27.01f)
 OZR_VECTOR_FUNCTION(c, CIS, kernel<Cis<FloatSineCosineLow>>, kernel<Cis<FloatSineCosineHigh>>,
                     kernel<Cis<FloatSineCosineFast>>, 14.99f, 18.83f, 12.37f)
 OZR_VECTOR_FUNCTION(z, CIS, kernel<CisLow>, kernel<Cis<SineCosineHigh>>,

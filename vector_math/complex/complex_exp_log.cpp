@@ -132,7 +132,7 @@ struct FloatLnFast {
     };
     re = in_double(half_log, x, y);
     im = Angle::angle(y, x);
-    return outside_float_angle_range<Angle>(y, x);
+    return outside_angle_range<Angle>(y, x);
   }
 };
 

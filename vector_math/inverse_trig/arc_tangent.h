@@ -64,12 +64,6 @@ double angle_of(double a, double b);
 
 // ---- The levels of the angle of (b, a) ----
 
-/// Where powers of the quotient may leave the range of doubles, which stops the processor.
-template <class V>
-inline MaskOf<V> outside_angle_range(V a, V b) {
-  return any_magnitude_outside(0x1p-125, 0x1.FFFFFp124, a, b);
-}
-
 /// The ratio whose arc tangent, counted from `start`, is the angle of the magnitudes. A NaN on
 /// either side gets into it.
 template <class V>
@@ -83,6 +77,13 @@ inline Slope<V> slope_of(V a, V b) {
   const V sign = select<V>(steep, all_lanes<V>(-RealOf<V>(0)), V{});
   return {with_sign_of(sign, smaller(up, out)), larger(out, up),
           select<V>(steep, all_lanes<V>(RealOf<V>(1.5707963267948966)), V{})};
+}
+
+/// Whether a magnitude lies outside the range of a level, or is a NaN.
+template <class Level, class V>
+inline MaskOf<V> outside_angle_range(V a, V b) {
+  const V up = magnitude(a), out = magnitude(b);
+  return negated(both(Level::lowest <= smaller(up, out), larger(out, up) < Level::end));
 }
 
 /// Puts an angle of magnitudes, from 0 to pi/2, into the quadrant of (b, a).
@@ -101,7 +102,17 @@ inline V wide_reciprocal_estimate(V x) {
   return reciprocal_estimate(m) * from_bits<V>(0x7FE0000000000000 - (bits(x) & exponent_field));
 }
 
-struct FastAngle {
+struct DoubleAngle {
+  static constexpr double lowest = 0x1p-125, end = 0x1p125;  // for the powers of the quotient
+  template <class V>
+  static V near_angle(V a, V b);
+  template <class V>
+  static V quotient(V a, V b) {
+    return a / b;
+  }
+};
+
+struct FastAngle : DoubleAngle {
   template <class V>
   static V angle(V a, V b) {
     const auto [numerator, denominator, start] = slope_of(a, b);
@@ -111,7 +122,7 @@ struct FastAngle {
   }
 };
 
-struct LowAngle {
+struct LowAngle : DoubleAngle {
   template <class V>
   static V angle(V a, V b) {
     const auto [numerator, denominator, start] = slope_of(a, b);
@@ -119,7 +130,7 @@ struct LowAngle {
   }
 };
 
-struct HighAngle {
+struct HighAngle : DoubleAngle {
   template <class V>
   static V angle(V a, V b) {
     return with_sign_of(a, value_of(in_parts(a, b)));
@@ -159,46 +170,54 @@ struct HighAngle {
   }
 };
 
-/// For points outside the range of the levels. Answers those of two zeros, of two infinite numbers
-/// and of NaNs, which it leaves over.
+/// By the accurate formula on scaled numbers.
 template <class V>
-inline MaskOf<V> any_size_angle(V a, V b, V& r) {
+V DoubleAngle::near_angle(V a, V b) {
   const V y = magnitude(a), x = magnitude(b), largest = larger(y, x);
-  // What is smaller counts for nothing beside the larger one, or the angle is the quotient. For the
-  // least numbers this is negative, or no number, and does nothing.
-  const V least = from_bits<V>(bits(largest) - (uint64_t{60} << 52));
-  const MaskOf<V> flat = y < least, steep = x < least, near = negated(either(flat, steep));
-  r = with_sign_of(
-      a, select<V>(steep, all_lanes<V>(1.5707963267948966), all_lanes<V>(3.1415926535897931)));
-  if (any_lane(both(near, outside_angle_range(a, b)))) {
-    const BitsOf<V> exponent =
-        bits(larger(largest, all_lanes<V>(0x1p-900))) & bits(infinity<double>);
-    const V scale = from_bits<V>(bits(infinity<double>) - exponent);
-    const V angle = HighAngle::angle(with_sign_of(a, times_power(larger(least, y), scale)),
-                                     with_sign_of(b, times_power(larger(least, x), scale)));
-    r = select(near, angle, r);
-  }
-  const MaskOf<V> is_quotient = both(flat, test_tops([](auto top) { return top >= 0; }, b));
-  if (any_lane(is_quotient)) r = select(is_quotient, a / b, r);
-  // By the value: subnormal numbers may be read as zeros.
-  return either(unordered(a, b), both(near, either(largest == 0.0, largest == infinity<double>)));
+  const BitsOf<V> exponent = bits(larger(largest, all_lanes<V>(0x1p-900))) & bits(infinity<double>);
+  const V scale = from_bits<V>(bits(infinity<double>) - exponent);
+  return HighAngle::angle(with_sign_of(a, times_power(y, scale)),
+                          with_sign_of(b, times_power(x, scale)));
 }
 
+/// The kernel of a level, which gives its formula and the range of that, and for points outside the
+/// angle where it is neither a quotient nor nearly constant.
 template <class Level>
-struct DoubleAngle {
+struct Angle {
   template <class V>
   static MaskOf<V> left_over(V a, V b) {
-    return outside_angle_range(a, b);
+    return outside_angle_range<Level>(a, b);
   }
   template <class V>
   static void ordinary(V a, V b, V& r) {
     r = Level::angle(a, b);
   }
+  /// Leaves over two zeros, two infinite numbers, and NaNs.
   template <class V>
   static MaskOf<V> beyond(V a, V b, V& r) {
-    return any_size_angle(a, b, r);
+    using Real = RealOf<V>;
+    constexpr BitsOf<Real> far = std::is_same_v<Real, double> ? 60 : 30;
+    const V y = magnitude(a), x = magnitude(b), largest = larger(y, x);
+    // What is smaller counts for nothing beside the larger one, or the angle is the quotient. For
+    // the least numbers this is negative, or no number, and does nothing.
+    const V least = from_bits<V>(bits(largest) - (far << fraction_bits<V>));
+    const MaskOf<V> flat = y < least, steep = x < least, near = negated(either(flat, steep));
+    r = with_sign_of(a, select<V>(steep, all_lanes<V>(Real(1.5707963267948966)),
+                                  all_lanes<V>(Real(3.1415926535897931))));
+    if (any_lane(both(near, left_over(a, b)))) {
+      const V angle =
+          Level::near_angle(with_sign_of(a, larger(least, y)), with_sign_of(b, larger(least, x)));
+      r = select(near, angle, r);
+    }
+    const MaskOf<V> is_quotient = both(flat, test_tops([](auto top) { return top >= 0; }, b));
+    if (any_lane(is_quotient)) r = select(is_quotient, Level::quotient(a, b), r);
+    // By the value: subnormal numbers may be read as zeros.
+    return either(unordered(a, b), both(near, either(largest == 0, largest == infinity<Real>)));
   }
-  static void special(double a, double b, double& r) { r = angle_of(a, b); }
+  template <class Real>
+  static void special(Real a, Real b, Real& r) {
+    r = static_cast<Real>(angle_of(a, b));
+  }
 };
 
 }  // namespace ozr

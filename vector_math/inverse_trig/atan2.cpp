@@ -16,24 +16,21 @@ namespace ozr {
 namespace {
 
 /// At the fastest level one element outside the range sends its block of 8 the other way.
-struct FloatAtan2Fast : FloatAngle<FastFloatAngle> {
+struct FloatAtan2Fast : Angle<FastFloatAngle> {
   static constexpr int block = 8;
 
   template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
-    return r = FastFloatAngle::angle(a, b), outside_float_angle_range<FastFloatAngle>(a, b);
-  }
-  template <class V>
   static MaskOf<V> beyond(V a, V b, V& r) {
-    return any_float_angle(a, b, r);
+    r = FastFloatAngle::near_angle(a, b);  // far points are among the fewest here
+    return unordered(r, r);
   }
 };
 
 }  // namespace
 
-OZR_VECTOR_FUNCTION(d, Atan2, kernel<DoubleAngle<LowAngle>>, kernel<DoubleAngle<HighAngle>>,
-                    kernel<DoubleAngle<FastAngle>>, 40.88f, 60.0f, 29.41f)
-OZR_VECTOR_FUNCTION(s, Atan2, kernel<FloatAngle<LowFloatAngle>>, kernel<FloatAngle<HighFloatAngle>>,
+OZR_VECTOR_FUNCTION(d, Atan2, kernel<Angle<LowAngle>>, kernel<Angle<HighAngle>>,
+                    kernel<Angle<FastAngle>>, 40.88f, 60.0f, 29.41f)
+OZR_VECTOR_FUNCTION(s, Atan2, kernel<Angle<LowFloatAngle>>, kernel<Angle<HighFloatAngle>>,
                     kernel<FloatAtan2Fast>, 12.61f, 31.11f, 11.1f)
 
 }  // namespace ozr

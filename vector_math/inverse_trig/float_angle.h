@@ -3,6 +3,7 @@
 #pragma once
 
 #include "vector_math/inverse_trig/arc_tangent.h"
+#include "vector_math/inverse_trig/inverse_trig_tables.h"
 
 namespace ozr {
 
@@ -14,13 +15,36 @@ inline V square_beside_1(V t) {
   return size * size;
 }
 
-template <class Level, class V>
-inline MaskOf<V> outside_float_angle_range(V a, V b) {
-  return any_magnitude_outside(Level::lowest, 0x1.FFFFFEp122f, a, b);
+/// The angle for the values of any floats, among which doubles have no subnormal ones, to 2^-48:
+///
+///   arctan(n/d) = arctan c + arctan t,   t = (n - c d) / (d + c n)
+///
+/// The difference of the encodings of n and d tells n/d to a sixteenth, and with that c.
+inline Double2 angle_of_floats(Double2 a, Double2 b) {
+  using V = Double2;
+  const auto [numerator, d, start] = slope_of(a, b);
+  const V n = magnitude(numerator);
+  const __m128i quarters_of_binades = _mm_srli_epi64(__m128i(bits(d) - bits(n)), 50);
+  const __m128i row = _mm_min_epi16(quarters_of_binades, _mm_set1_epi64x(16));
+  const auto [c, arc] = look_up<V>(near_arc_points, std::bit_cast<BitsOf<V>>(row));
+  // Numbers next to an infinite one have c = 0, of which there is no multiple.
+  const V t = (n - c * smaller(d, all_lanes<V>(std::numeric_limits<double>::max()))) / (d + c * n);
+  const V s = t * t;
+  const V series = horner(s, 0.11033447053647908, -0.14285506230866278, 0.1999999982147891,
+                          -0.33333333333309387);
+  return into_quadrant(flip_sign(arc + (series * s * t + t), bits(numerator)) + start, a, b);
 }
 
-struct FastFloatAngle {
-  static constexpr float lowest = 0x1p-125f;
+struct FloatAngle {
+  static constexpr float lowest = 0x1p-125f, end = 0x1p123f;
+  static Float4 near_angle(Float4 a, Float4 b) { return in_double(angle_of_floats, a, b); }
+  /// Divided as doubles: a subnormal quotient of floats would stop the processor.
+  static Float4 quotient(Float4 a, Float4 b) {
+    return in_double([](auto a, auto b) { return a / b; }, a, b);
+  }
+};
+
+struct FastFloatAngle : FloatAngle {
   template <class V>
   static V angle(V a, V b) {
     const auto [numerator, denominator, start] = slope_of(a, b);
@@ -32,8 +56,7 @@ struct FastFloatAngle {
   }
 };
 
-struct LowFloatAngle {
-  static constexpr float lowest = 0x1p-125f;
+struct LowFloatAngle : FloatAngle {
   template <class V>
   static V angle(V a, V b) {
     const auto [numerator, denominator, start] = slope_of(a, b);
@@ -45,7 +68,7 @@ struct LowFloatAngle {
   }
 };
 
-struct HighFloatAngle {
+struct HighFloatAngle : FloatAngle {
   static constexpr float lowest = 0x1p-100f;  // below, a difference may be flushed
   template <class V>
   static V angle(V a, V b) {
@@ -80,31 +103,12 @@ struct HighFloatAngle {
     const MaskOf<V> left = b < V{};
     const V arc_low = choose(0, 5.0121578e-09f, 1.56958208e-07f, -4.06351319e-07f, 3.13916416e-07f);
     const V low = (arc_low + t_low) + select<V>(left, all_lanes<V>(-pi_low), V{});
-    const V arc = ((series * z * t + low) + t) +
-                  choose(0, 0.463647604f, 0.785398006f, 1.10714912f, 1.57079601f);
+    // As a product of doubles, since a subnormal one of floats would stop the processor.
+    const V cube = in_double([](auto a, auto b) { return a * b; }, series * z, t);
+    const V arc =
+        ((cube + low) + t) + choose(0, 0.463647604f, 0.785398006f, 1.10714912f, 1.57079601f);
     return with_sign_of(a, select<V>(left, pi_high - arc, arc));
   }
-};
-
-/// What lies outside the range of a level is computed in doubles, among which every float is an
-/// ordinary number. Only pairs without a quotient are left over.
-template <class V>
-inline MaskOf<V> any_float_angle(V a, V b, V& r) {
-  r = in_double([](auto x, auto y) { return LowAngle::angle(x, y); }, a, b);
-  return unordered(r, r);
-}
-
-template <class Level>
-struct FloatAngle {
-  template <class V>
-  static MaskOf<V> ordinary(V a, V b, V& r) {
-    const MaskOf<V> beyond = outside_float_angle_range<Level>(a, b);
-    if (!any_lane(beyond)) return r = Level::angle(a, b), beyond;
-    const MaskOf<V> left = any_float_angle(a, b, r);
-    if (!every_lane(beyond)) r = select(beyond, r, Level::angle(a, b));
-    return left;
-  }
-  static void special(float a, float b, float& r) { r = static_cast<float>(angle_of(a, b)); }
 };
 
 }  // namespace ozr

@@ -67,4 +67,16 @@ inline constexpr double arc_rows[114][2] = {
     {0x1.921FB58p+0, -0x1.DDE9740FE6E6Dp-27}, {0x1.921FB58p+0, -0x1.DDE9740145FCCp-27},
 };
 
+// c to 16 bits, and arctan c, for quotients that fall by quarters of binades; at last 0.
+inline constexpr double near_arc_points[17][2] = {
+    {0x1.CA44p-1, 0x1.75CC345681F5Fp-1}, {0x1.87FEp-1, 0x1.4E8CA2F12914Ap-1},
+    {0x1.506Ap-1, 0x1.29A2F5F459186p-1}, {0x1.1F26p-1, 0x1.05B230F7C8EEBp-1},
+    {0x1.CBD8p-2, 0x1.B034F8FC80155p-2}, {0x1.89BCp-2, 0x1.77E37D1E709A5p-2},
+    {0x1.51AEp-2, 0x1.462E47384E00Ep-2}, {0x1.1FBEp-2, 0x1.18822FB189EEp-2},
+    {0x1.CC86p-3, 0x1.C4FD1DAE5D1E7p-3}, {0x1.8A68p-3, 0x1.85A2D7F110333p-3},
+    {0x1.522p-3, 0x1.4F1A21D8428B4p-3}, {0x1.1FEEp-3, 0x1.1E0E090669B24p-3},
+    {0x1.CCBAp-4, 0x1.CACC50F48D21Bp-4}, {0x1.8A9Ap-4, 0x1.896335F17FB64p-4},
+    {0x1.523Ep-4, 0x1.5179F9BED6216p-4}, {0x1.1FFCp-4, 0x1.1F82E0FA10D49p-4}, {0, 0},
+};
+
 }  // namespace ozr
