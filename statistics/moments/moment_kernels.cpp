@@ -5,9 +5,9 @@
 //   M4 += wW(W^2-Ww+w^2)/(W+w)^3 d^4 + 6 (w/(W+w))^2 d^2 M2 - 4 w/(W+w) d M3
 //   C  += wW/(W+w) d d^T
 // which keeps all digits however far the mean is from 0. Every product and sum is rounded on its
-// own and in the order written. The variables go side by side in packs, a few observations at a
-// time, so that the moments stay in registers; the short loops are unrolled because they would not
-// otherwise.
+// own and in the order written. Several packs of variables go side by side, so that none waits for
+// its own last sum, and their moments stay in registers: the short loops are unrolled because they
+// would not otherwise.
 #include "statistics/moments/moment_kernels.h"
 
 #include <algorithm>
@@ -19,121 +19,11 @@
 
 namespace ozr {
 
-// ---- Variables side by side ----
-
-/// Two packs that are computed on side by side: one alone would wait for its own last sum.
-template <class Pack>
-struct Twin {
-  Pack a, b;
-  using Real = RealOf<Pack>;
-
-  friend Twin operator+(Twin x, Twin y) { return {x.a + y.a, x.b + y.b}; }
-  friend Twin operator-(Twin x, Twin y) { return {x.a - y.a, x.b - y.b}; }
-  friend Twin operator*(Twin x, Twin y) { return {x.a * y.a, x.b * y.b}; }
-  friend Twin operator*(Twin x, Real y) { return {x.a * y, x.b * y}; }
-};
-template <class Pack>
-struct PackTraits<Twin<Pack>> {
-  using Real = RealOf<Pack>;
-  using Bits = void;
-  using Mask = void;
-  static constexpr int lanes = 2 * lanes_of<Pack>;
-};
-
-/// Calls step(V(), v) for V from the widest kind down to single numbers, which cover the variables
-/// v from 0 to p - 1.
-template <class Widest, class Step>
-static inline void for_variables(int64_t p, Step step) {
-  using T = RealOf<Widest>;
-  using Pack = PackOf<T>;
-  int64_t v = 0;
-  const auto cover = [&]<class V>(V) {
-    for (; v + lanes_of<V> <= p; v += lanes_of<V>) step(V(), v);
-  };
-  cover(Widest());
-  if constexpr (lanes_of < Widest >> 2 * lanes_of<Pack>) cover(Twin<Pack>());
-  cover(Pack());
-  if constexpr (lanes_of < Pack >> 2) cover(Twin<T>());
-  cover(T());
-}
-
-/// The values of a few variables, observation by observation, as the kernels read them.
-template <class T>
-struct ValueRows {
-  const T* x;
-  int64_t stride;
-};
-
-/// Exchanges rows and columns.
-static inline void transpose(Double2 (&x)[2]) {
-  const Double2 low = _mm_unpacklo_pd(x[0], x[1]);
-  x[1] = _mm_unpackhi_pd(x[0], x[1]), x[0] = low;
-}
-static inline void transpose(Float4 (&x)[4]) {
-  __m128 a = x[0], b = x[1], c = x[2], d = x[3];
-  _MM_TRANSPOSE4_PS(a, b, c, d);
-  x[0] = a, x[1] = b, x[2] = c, x[3] = d;
-}
-
-/// Those of `lanes` variables from `variable` on: as they stand in the matrix, or copied to `room`.
-template <int lanes, class T>
-static ValueRows<T> take_rows(const Observations<T>& data, int64_t variable, int64_t first,
-                              int64_t count, T* room) {
-  const T* const x = data.at(variable, first);
-  if (lanes == 1 ||
-      (data.variable_stride == 1 && data.at(variable + lanes - 1, first) == x + lanes - 1))
-    return {x, data.observation_stride};
-  using Pack = PackOf<T>;
-  constexpr int side = lanes_of<Pack>;
-  if constexpr (lanes < side) {
-    const T* const next = data.at(variable + 1, first);
-    for (int64_t i = 0; i < count; ++i) {
-      room[2 * i] = x[i * data.observation_stride];
-      room[2 * i + 1] = next[i * data.observation_stride];
-    }
-    return {room, lanes};
-  }
-  for (int lane = 0; lane < lanes; lane += side) {
-    const T* from[side];
-#pragma GCC unroll 4
-    for (int k = 0; k < side; ++k) from[k] = data.at(variable + lane + k, first);
-    int64_t i = 0;
-    if (data.observation_stride == 1) {
-      for (; i + side <= count; i += side) {
-        Pack square[side];
-#pragma GCC unroll 4
-        for (int k = 0; k < side; ++k) square[k] = load<Pack>(from[k] + i);
-        transpose(square);
-#pragma GCC unroll 4
-        for (int k = 0; k < side; ++k) store(square[k], room + (i + k) * lanes + lane);
-      }
-    }
-    for (; i < count; ++i) {
-      Pack row;
-#pragma GCC unroll 4
-      for (int k = 0; k < side; ++k) row[k] = from[k][i * data.observation_stride];
-      store(row, room + i * lanes + lane);
-    }
-  }
-  return {room, lanes};
-}
-
-template <class V>
-struct Memory {
-  using T = RealOf<V>;
-  static V read(const T* from) { return load<V>(from); }
-  static void write(V x, T* to) { store(x, to); }
-};
-template <class Pack>
-struct Memory<Twin<Pack>> {
-  using T = RealOf<Pack>;
-  using One = Memory<Pack>;
-  static constexpr int lanes = lanes_of<Pack>;
-  static Twin<Pack> read(const T* from) { return {One::read(from), One::read(from + lanes)}; }
-  static void write(Twin<Pack> x, T* to) { One::write(x.a, to), One::write(x.b, to + lanes); }
-};
-
 // ---- The formulas ----
+//
+// They take some values X at a time, and moments V. Of several variables these are packs, and X is
+// one observation of each. Of a single variable, V is a number and X a pack of observations: only
+// what one observation hands on to the next goes step by step.
 
 constexpr bool keeps(uint8_t kept, int moment) { return (kept >> moment & 1) != 0; }
 
@@ -149,12 +39,12 @@ struct Coefficients {
   T own_weights[most];
 };
 
-/// Those of one pass, of the observations i that V covers. `before` holds W for each.
-template <class V, bool fourth_order, class T>
-static void take_coefficients(const T* before, int64_t i, Coefficients<T>& c) {
-  const V W = load<V>(before + i), w = load<V>(c.own_weights + i);
-  const V r = 1 / (W + w), f = W * r, q = w * r;
-  store(r, c.r + i), store(f, c.f + i), store(V(q * W), c.g + i);
+/// Those of one pass, of the observations i that V covers, of weight w after others of weight W.
+template <bool weighted, bool fourth_order, class V, class T>
+static inline void take_coefficients(V W, V w, int64_t i, Coefficients<T>& c) {
+  const V r = 1 / (W + w), q = weighted ? w * r : r;
+  store(r, c.r + i), store(V(W * r), c.f + i);
+  if constexpr (weighted) store(V(q * W), c.g + i);
   if constexpr (fourth_order) {
     store(V(((q * r) * W) * (W - w)), c.a3 + i);
     store(V((((r * r) * q) * W) * ((0 - ((W - w) * w)) + (W * W))), c.a4 + i);
@@ -174,65 +64,165 @@ static void take_small_coefficients(T W, int64_t i, Coefficients<T>& c) {
   c.b3[i] = -3 * q, c.b4[i] = 6 * q * q, c.e4[i] = -4 * q;
 }
 
-/// Folds observation i, of the values x, into the moments s.
-template <MomentMethod method, uint8_t kept, bool weighted, class V>
-static inline void fold_values(V (&s)[moment_count], V x, const Coefficients<RealOf<V>>& c,
-                               int64_t i) {
-  if constexpr (method == MomentMethod::one_pass) {
-    const V d = x - s[mean], d2 = d * d;
+/// Observation k of the values x.
+template <class V, class X>
+static inline V observation(X x, int k) {
+  if constexpr (std::is_same_v<V, X>)
+    return x;
+  else
+    return x[k];
+}
+
+/// Hands a moment from one observation to the next. Returns what each of them found.
+template <class X, class V, class Step>
+[[gnu::always_inline]] static inline X hand_on(V& moment, Step step) {
+  X found = all_lanes<X>(0);
+#pragma GCC unroll 4
+  for (int k = 0; k < lanes_of<X> / lanes_of<V>; ++k) {
+    if constexpr (std::is_same_v<V, X>)
+      found = moment;
+    else
+      found[k] = moment;
+    moment = step(moment, k);
+  }
+  return found;
+}
+
+/// Adds the terms of each observation in turn.
+template <class V, class X, class... More>
+[[gnu::always_inline]] static inline X add(V& sum, X term, More... more) {
+  return hand_on<X>(sum, [=](V s, int k) {
+    return ((s + observation<V>(term, k)) + ... + observation<V>(more, k));
+  });
+}
+
+/// The coefficients of the values X, which are of observation i and perhaps some after it.
+template <class X, class V>
+static inline X coefficients_of(const RealOf<V>* all, int64_t i) {
+  if constexpr (lanes_of<V> == 1)
+    return load<X>(all + i);
+  else
+    return all_lanes<X>(all[i]);
+}
+
+/// Folds the values x into the mean and the averages or sums of powers. Returns their distances
+/// from the means that they find, or from the one that is given.
+template <MomentMethod method, uint8_t kept, bool weighted, class X, class V>
+[[gnu::always_inline]] static inline X fold_powers(V (&s)[moment_count], X x,
+                                                   Coefficients<RealOf<V>>& c, int64_t i) {
+  constexpr bool one_pass = method == MomentMethod::one_pass;
+  const auto take = [&](V& moment, X power) {
+    if constexpr (!one_pass) return add(moment, power);
+    const X part = power * coefficients_of<X, V>(c.r, i);
+    return hand_on<X>(moment,
+                      [&](V m, int k) { return observation<V>(part, k) + (m * c.f[i + k]); });
+  };
+  X power = x, d = x;
+  if constexpr (weighted) power = x * coefficients_of<X, V>(c.w, i);
+  if constexpr (method == MomentMethod::known_mean)
+    d = x - s[mean];
+  else
+    d = x - take(s[mean], power);
+#pragma GCC unroll 3
+  for (int k = raw_2; k <= raw_4; ++k)
+    if (keeps(kept, k)) power = power * x, take(s[k], power);
+  return d;
+}
+
+/// Folds distances from the mean into the central sums.
+template <MomentMethod method, uint8_t kept, bool weighted, class X, class V>
+[[gnu::always_inline]] static inline void fold_distances(V (&s)[moment_count], X d,
+                                                         Coefficients<RealOf<V>>& c, int64_t i) {
+  const auto of = [i](const RealOf<V>* all) { return coefficients_of<X, V>(all, i); };
+  if constexpr (method == MomentMethod::one_pass && keeps(kept, central_2)) {
+    const X d2 = d * d, M2 = add(s[central_2], d2 * of(weighted ? c.g : c.f));
     if constexpr (keeps(kept, central_4)) {
-      s[central_4] = ((s[central_3] * d) * c.e4[i]) +
-                     (((s[central_2] * d2) * c.b4[i]) + (((d2 * d2) * c.a4[i]) + s[central_4]));
-      s[central_3] = ((s[central_2] * d) * c.b3[i]) + (((d2 * d) * c.a3[i]) + s[central_3]);
+      const X M3 = add(s[central_3], (d2 * d) * of(c.a3), (M2 * d) * of(c.b3));
+      add(s[central_4], (d2 * d2) * of(c.a4), (M2 * d2) * of(c.b4), (M3 * d) * of(c.e4));
     }
-    if constexpr (keeps(kept, central_2)) s[central_2] = (d2 * c.g[i]) + s[central_2];
   }
   if constexpr (method == MomentMethod::known_mean) {
-    const V d = x - s[mean];
-    V power = weighted ? d * c.w[i] : d;
+    X power = d;
+    if constexpr (weighted) power = d * of(c.w);
 #pragma GCC unroll 3
     for (int k = central_2; k <= central_4; ++k)
-      if (keeps(kept, k)) power = power * d, s[k] = s[k] + power;
-  }
-  V power = weighted ? x * c.w[i] : x;
-#pragma GCC unroll 4
-  for (int k = mean; k <= raw_4; ++k, power = power * x) {
-    if (!keeps(kept, k)) continue;
-    if constexpr (method == MomentMethod::one_pass)
-      s[k] = (power * c.r[i]) + (s[k] * c.f[i]);
-    else
-      s[k] = s[k] + power;
+      if (keeps(kept, k)) power = power * d, add(s[k], power);
   }
 }
 
-/// Adds the products of the variables in a pack with `rows` others to the lower triangle.
+/// Adds the products of the variables in V with `rows` others to the lower triangle.
 template <class V, int rows, class T>
-static void multiply(int64_t count, int64_t row, int64_t column, int64_t p,
-                     const Coefficients<T>& coefficients, const Moments<T>& moments) {
+static void multiply(int64_t count, int64_t row, int64_t column, int64_t p, const T* g,
+                     const Moments<T>& moments) {
   V c[rows];
   T* const corner = moments.cross + row * p + column;
 #pragma GCC unroll 4
-  for (int j = 0; j < rows; ++j) c[j] = Memory<V>::read(corner + j * p);
+  for (int j = 0; j < rows; ++j) c[j] = load<V>(corner + j * p);
   for (int64_t i = 0; i < count; ++i) {
     const T* const d = moments.distances + i * p;
-    const V scaled = Memory<V>::read(d + column) * coefficients.g[i];
+    const V scaled = load<V>(d + column) * g[i];
 #pragma GCC unroll 4
     for (int j = 0; j < rows; ++j) c[j] = (scaled * d[row + j]) + c[j];
   }
 #pragma GCC unroll 4
-  for (int j = 0; j < rows; ++j) Memory<V>::write(c[j], corner + j * p);
+  for (int j = 0; j < rows; ++j) store(c[j], corner + j * p);
 }
 
 /// Adds the products of the distances in some observations to the lower triangle.
 template <class T>
-static void multiply_distances(int64_t count, int64_t p, const Coefficients<T>& coefficients,
-                               const Moments<T>& moments) {
-  for_variables<Twin<PackOf<T>>>(p, [&]<class V>(V, int64_t column) {
+static void multiply_distances(int64_t count, int64_t p, const T* g, const Moments<T>& moments) {
+  for_elements<T>(p, [&]<class V>(V, int64_t column) {
     int64_t row = column;
-    for (; row + 4 <= p; row += 4) multiply<V, 4>(count, row, column, p, coefficients, moments);
-    for (; row < p; ++row) multiply<V, 1>(count, row, column, p, coefficients, moments);
+    for (; row + 4 <= p; row += 4) multiply<V, 4>(count, row, column, p, g, moments);
+    for (; row < p; ++row) multiply<V, 1>(count, row, column, p, g, moments);
   });
 }
+
+// ---- The values ----
+
+/// Exchanges rows and columns.
+static inline void transpose(Double2 (&x)[2]) {
+  const Double2 low = _mm_unpacklo_pd(x[0], x[1]);
+  x[1] = _mm_unpackhi_pd(x[0], x[1]), x[0] = low;
+}
+static inline void transpose(Float4 (&x)[4]) {
+  __m128 a = x[0], b = x[1], c = x[2], d = x[3];
+  _MM_TRANSPOSE4_PS(a, b, c, d);
+  x[0] = a, x[1] = b, x[2] = c, x[3] = d;
+}
+
+/// Some variables whose values stand together for each observation: a pack is read at once.
+template <class T>
+struct ValueRows {
+  using Pack = PackOf<T>;
+  static constexpr int at_once = 1;
+  const T* x;
+  int64_t stride;
+
+  void read(int64_t i, int pack, Pack (&rows)[1]) const {
+    rows[0] = load<Pack>(x + i * stride + pack * lanes_of<Pack>);
+  }
+};
+
+/// Some variables whose observations stand together for each of them: squares are turned around.
+template <class T>
+struct ValueColumns {
+  using Pack = PackOf<T>;
+  static constexpr int at_once = lanes_of<Pack>;
+  const T* const* x;
+
+  void read(int64_t i, int pack, Pack (&rows)[at_once]) const {
+#pragma GCC unroll 4
+    for (int k = 0; k < at_once; ++k) rows[k] = load<Pack>(x[pack * at_once + k] + i);
+    transpose(rows);
+  }
+  Pack row(int64_t i, int pack) const {
+    Pack values;
+#pragma GCC unroll 4
+    for (int k = 0; k < at_once; ++k) values[k] = x[pack * at_once + k][i];
+    return values;
+  }
+};
 
 // ---- The kernels ----
 
@@ -240,87 +230,208 @@ template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
   static constexpr bool one_pass = method == MomentMethod::one_pass;
-  /// Where the moments are two, the registers hold those of twice as many variables.
-  using Two = Twin<PackOf<T>>;
-  using Widest = std::conditional_t<std::popcount(kept) <= 2, Twin<Two>, Two>;
+  using Pack = PackOf<T>;
+  static constexpr int lanes = lanes_of<Pack>;
+  /// So many packs of variables, with their moments, find room in the registers.
+  static constexpr int most_packs = cross                      ? 1
+                                    : std::popcount(kept) <= 3 ? 4
+                                    : std::popcount(kept) <= 4 ? 2
+                                                               : 1;
 
   template <class V>
   static void read_moments(const Moments<T>& moments, int64_t variable, V (&s)[moment_count]) {
 #pragma GCC unroll 7
     for (int k = 0; k < moment_count; ++k)
-      if (keeps(kept | 1 << mean, k)) s[k] = Memory<V>::read(moments.of[k] + variable);
+      if (keeps(kept | 1 << mean, k)) s[k] = load<V>(moments.of[k] + variable);
   }
   template <class V>
   static void write_moments(const V (&s)[moment_count], int64_t variable,
                             const Moments<T>& moments) {
 #pragma GCC unroll 7
     for (int k = 0; k < moment_count; ++k)
-      if (keeps(kept, k)) Memory<V>::write(s[k], moments.of[k] + variable);
+      if (keeps(kept, k)) store(s[k], moments.of[k] + variable);
   }
 
-  /// Folds `count` observations of the variables in a pack.
-  template <class V>
-  static void fold_variables(const Observations<T>& data, int64_t first, int64_t count,
-                             int64_t variable, const Coefficients<T>& coefficients,
-                             const Moments<T>& moments) {
-    V s[moment_count];
-    read_moments(moments, variable, s);
-    T room[lanes_of<V> * moment_tile];
-    for (int64_t i = 0, end; i < count; i = end) {
-      end = std::min(i + moment_tile, count);
-      const auto [x, stride] = take_rows<lanes_of<V>>(data, variable, first + i, end - i, room);
-      for (int64_t k = i; k < end; ++k) {
-        const V value = Memory<V>::read(x + (k - i) * stride);
-        if (cross)
-          Memory<V>::write(value - s[mean], moments.distances + k * data.variables + variable);
-        fold_values<method, kept, weighted>(s, value, coefficients, k);
+  /// Folds the observations from i to end - 1 of some packs of variables.
+  template <int packs, class Values>
+  [[gnu::noinline]] static void fold_packs(const Values& values, int64_t i, int64_t end,
+                                           int64_t variable, int64_t p,
+                                           Coefficients<T>& coefficients,
+                                           const Moments<T>& moments) {
+    const auto fold = [&](Pack(&s)[moment_count], Pack x, int64_t row, int64_t v)
+        __attribute__((always_inline)) {
+      const Pack d = fold_powers<method, kept, weighted>(s, x, coefficients, row);
+      fold_distances<method, kept, weighted>(s, d, coefficients, row);
+      if constexpr (cross) store(d, moments.distances + row * p + v);
+    };
+    Pack s[packs][moment_count];
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) read_moments(moments, variable + k * lanes, s[k]);
+    constexpr int at_once = Values::at_once;
+    for (; i + at_once <= end; i += at_once) {
+#pragma GCC unroll 4
+      for (int k = 0; k < packs; ++k) {
+        Pack rows[at_once];
+        values.read(i, k, rows);
+#pragma GCC unroll 4
+        for (int j = 0; j < at_once; ++j) fold(s[k], rows[j], i + j, variable + k * lanes);
       }
     }
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) write_moments(s[k], variable + k * lanes, moments);
+    if constexpr (at_once > 1)
+      for (int k = 0; k < packs && i < end; ++k) {
+        const int64_t v = variable + k * lanes;
+        Pack one[moment_count];
+        read_moments(moments, v, one);
+        for (int64_t row = i; row < end; ++row) fold(one, values.row(row, k), row, v);
+        write_moments(one, v, moments);
+      }
+  }
+
+  /// The same for one variable, whose observations stand together.
+  static void fold_single(const T* x, int64_t i, int64_t end, int64_t variable, int64_t p,
+                          Coefficients<T>& coefficients, const Moments<T>& moments) {
+    T s[moment_count];
+    read_moments(moments, variable, s);
+    const auto distance = [&]<class X>(X) __attribute__((always_inline)) {
+      const X d = fold_powers<method, kept, weighted>(s, load<X>(x + i), coefficients, i);
+      if constexpr (cross)
+        for (int lane = 0; lane < lanes_of<X>; ++lane)
+          moments.distances[(i + lane) * p + variable] = lane_of(d, lane);
+      return d;
+    };
+    // The central sums go a step behind the mean, so that neither waits for the other.
+    if constexpr (one_pass)
+      if (i + lanes <= end) {
+        Pack d = distance(Pack());
+        for (i += lanes; i + lanes <= end; i += lanes) {
+          const Pack next = distance(Pack());
+          fold_distances<method, kept, weighted>(s, d, coefficients, i - lanes);
+          d = next;
+        }
+        fold_distances<method, kept, weighted>(s, d, coefficients, i - lanes);
+      }
+    for (; i < end; ++i) fold_distances<method, kept, weighted>(s, distance(T()), coefficients, i);
     write_moments(s, variable, moments);
   }
 
-  /// Folds one observation whose values stand together.
-  static void fold_row(const T* x, int64_t p, int64_t i, const Coefficients<T>& coefficients,
-                       const Moments<T>& moments) {
-    for_variables<Twin<PackOf<T>>>(p, [&]<class V>(V, int64_t variable) {
-      V s[moment_count];
-      read_moments(moments, variable, s);
-      const V value = Memory<V>::read(x + variable);
-      if (cross) Memory<V>::write(value - s[mean], moments.distances + i * p + variable);
-      fold_values<method, kept, weighted>(s, value, coefficients, i);
-      write_moments(s, variable, moments);
-    });
+  /// Calls fold_packs for a number of packs from 1 to `most`.
+  template <int most = most_packs, class Values>
+  static void fold_some_packs(int64_t packs, const Values& values, int64_t i, int64_t end,
+                              int64_t variable, int64_t p, Coefficients<T>& coefficients,
+                              const Moments<T>& moments) {
+    if constexpr (most > 1)
+      if (packs < most)
+        return fold_some_packs<most - 1>(packs, values, i, end, variable, p, coefficients, moments);
+    fold_packs<most>(values, i, end, variable, p, coefficients, moments);
+  }
+
+  /// Folds `count` observations of one variable, which are put together a few at a time.
+  static void fold_apart(const T* x, int64_t stride, int64_t count, int64_t variable, int64_t p,
+                         Coefficients<T>& coefficients, const Moments<T>& moments) {
+    T room[moment_tile];
+    for (int64_t i = 0, end; i < count; i = end) {
+      end = std::min(i + moment_tile, count);
+      for (int64_t k = i; k < end; ++k) room[k - i] = x[k * stride];
+      fold_single(room - i, i, end, variable, p, coefficients, moments);
+    }
+  }
+
+  /// The same for up to most_packs packs of variables wherever they stand. Lanes behind the last
+  /// variable repeat it.
+  static void fold_together(const Observations<T>& data, int64_t first, int64_t count,
+                            int64_t variable, int64_t together, Coefficients<T>& coefficients,
+                            const Moments<T>& moments) {
+    constexpr int64_t most = most_packs * lanes;
+    const int64_t p = data.variables, stride = data.observation_stride;
+    const int64_t packs = (together + lanes - 1) / lanes, width = packs * lanes;
+    const T* x[most];
+    T repeated[moment_count][most];
+    Moments<T> padded = moments;
+    for (int64_t k = 0; k < width; ++k) x[k] = data.at(variable + std::min(k, together - 1), first);
+    for (int k = 0; k < moment_count; ++k) {
+      padded.of[k] += variable;
+      if (together == width || !keeps(kept | 1 << mean, k)) continue;
+      for (int64_t v = 0; v < width; ++v) repeated[k][v] = padded.of[k][std::min(v, together - 1)];
+      padded.of[k] = repeated[k];
+    }
+    if constexpr (cross) padded.distances += variable;
+    if (stride == 1) {
+      fold_some_packs(packs, ValueColumns<T>{x}, 0, count, 0, p, coefficients, padded);
+    } else {
+      T room[most * moment_tile];
+      for (int64_t i = 0, end; i < count; i = end) {
+        end = std::min(i + moment_tile, count);
+        for (int64_t k = 0; k < width; ++k)
+          for (int64_t j = i; j < end; ++j) room[(j - i) * width + k] = x[k][j * stride];
+        fold_some_packs(packs, ValueRows<T>{room - i * width, width}, i, end, 0, p, coefficients,
+                        padded);
+      }
+    }
+    if (together == width) return;
+    for (int k = 0; k < moment_count; ++k)
+      if (keeps(kept, k)) std::copy_n(repeated[k], together, moments.of[k] + variable);
+  }
+
+  /// Folds `count` observations of the next variables, as many as go side by side. Returns their
+  /// number.
+  static int64_t fold_next(const Observations<T>& data, int64_t first, int64_t count,
+                           int64_t variable, Coefficients<T>& coefficients,
+                           const Moments<T>& moments) {
+    const int64_t p = data.variables, left = p - variable, stride = data.observation_stride;
+    const T* const x = data.at(variable, first);
+    if (left == 1 || (cross && left < lanes)) {
+      stride == 1 ? fold_single(x, 0, count, variable, p, coefficients, moments)
+                  : fold_apart(x, stride, count, variable, p, coefficients, moments);
+      return 1;
+    }
+    if (left >= lanes && data.variable_stride == 1 && data.chosen == nullptr) {
+      const int64_t packs = std::min<int64_t>(left / lanes, most_packs);
+      fold_some_packs(packs, ValueRows<T>{x, stride}, 0, count, variable, p, coefficients, moments);
+      return packs * lanes;
+    }
+    const int64_t together = std::min<int64_t>(left, most_packs * lanes);
+    fold_together(data, first, count, variable, together, coefficients, moments);
+    return together;
   }
 
   /// Adds the weights of some observations, or their number, to the moments, and takes what the
   /// formulas need.
   static void take_weights(const Observations<T>& data, int64_t first, int64_t count,
                            Moments<T>& moments, Coefficients<T>& c) {
-    T before[one_pass ? c.most : 1];
+    constexpr bool fourth_order = keeps(kept, central_4);
     T W = moments.weight, W2 = moments.squared_weight;
     if constexpr (weighted) {
+      T before[one_pass ? c.most : 1];
       c.w = data.weights + first;
       for (int64_t i = 0; i < count; ++i) {
         const T w = c.w[i];
         if (one_pass) before[i] = W, c.own_weights[i] = w;
         W = W + w, W2 = W2 + w * w;
       }
+      if constexpr (one_pass) {
+        for_elements<T>(count, [&]<class V>(V, int64_t i) {
+          take_coefficients<true, fourth_order>(load<V>(before + i), load<V>(c.own_weights + i), i,
+                                                c);
+        });
+        // True of no weights but those that begin below 1e-19, or 1e-154 in doubles.
+        const T least = std::sqrt(std::numeric_limits<T>::min());
+        for (int64_t i = 0; i < count && before[i] + c.own_weights[i] < least; ++i)
+          take_small_coefficients(before[i], i, c);
+        c.w = c.own_weights;
+      }
     } else {
-      for (int64_t i = 0; one_pass && i < count; ++i)
-        before[i] = W + static_cast<T>(i), c.own_weights[i] = 1;
+      if constexpr (one_pass)
+        for_elements<T>(count, [&]<class V>(V, int64_t i) {
+          V number = all_lanes<V>(0);
+          for (int k = 0; k < lanes_of<V>; ++k) set_lane(number, k, static_cast<T>(k));
+          take_coefficients<false, fourth_order>(V(W + (number + static_cast<T>(i))),
+                                                 all_lanes<V>(1), i, c);
+        });
       W += static_cast<T>(count), W2 += static_cast<T>(count);
     }
     moments.weight = W, moments.squared_weight = W2;
-    if constexpr (one_pass) {
-      constexpr bool fourth_order = keeps(kept, central_4);
-      for_elements<T>(
-          count, [&]<class V>(V, int64_t i) { take_coefficients<V, fourth_order>(before, i, c); });
-      // True of no weights but those that begin below 1e-19, or 1e-154 in doubles.
-      const T least = std::sqrt(std::numeric_limits<T>::min());
-      for (int64_t i = 0; i < count && before[i] + c.own_weights[i] < least; ++i)
-        take_small_coefficients(before[i], i, c);
-      c.w = c.own_weights;
-    }
   }
 
   /// Turns the averages into sums, or back.
@@ -335,33 +446,29 @@ struct Kernel {
     if (!one_pass && moments.weight > 0) scale(p, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    // Memory is read in its own order. Long rows are read one by one, unless there are many
-    // moments, which would be read and written for longer than the values: then a page of rows at a
-    // time.
-    const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
-    const bool long_rows = data.by_observation() && row_bytes > 128;
-    const bool by_row = long_rows && !keeps(kept, raw_4) && data.chosen == nullptr;
+    constexpr int64_t width = most_packs * lanes, line = 64 / sizeof(T);
+    const bool by_row = data.by_observation() && data.chosen == nullptr;
     int64_t most = cross ? moment_tile : one_pass ? Coefficients<T>::most : end;
-    if (long_rows && !by_row) most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
+    // Memory is read in its own order: of long rows, a page at a time. A single variable would wait
+    // while many coefficients are taken.
+    const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
+    if (data.by_observation() && row_bytes > 128)
+      most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
+    else if (one_pass && p == 1)
+      most = moment_tile;
     Coefficients<T> coefficients;
     for (int64_t count; first < end; first += count) {
       count = std::min(most, end - first);
       take_weights(data, first, count, moments, coefficients);
-      if (by_row)
-        for (int64_t i = 0; i < count; ++i)
-          fold_row(data.at(0, first + i), p, i, coefficients, moments);
-      else
-        for_variables<Widest>(p, [&]<class V>(V, int64_t variable) {
-          // Where each variable stands elsewhere, the next ones are asked for before the processor
-          // can foresee them. The loop stays here: compilers drop calls of functions that only
-          // prefetch.
-          constexpr int64_t lanes = lanes_of<V>, line = 64 / sizeof(T);
-          for (int64_t v = variable + lanes; !long_rows && v < std::min(variable + 2 * lanes, p);
-               ++v)
-            for (int k = 0; k < 8; ++k) __builtin_prefetch(data.at(v, first) + k * line);
-          fold_variables<V>(data, first, count, variable, coefficients, moments);
-        });
-      if (cross) multiply_distances(count, p, coefficients, moments);
+      int64_t variable = 0;
+      while (variable < p) {
+        // Where each variable stands elsewhere, the next ones are asked for before the processor
+        // can foresee them.
+        for (int64_t v = variable + width; !by_row && v < std::min(variable + 2 * width, p); ++v)
+          for (int k = 0; k < 8; ++k) __builtin_prefetch(data.at(v, first) + k * line);
+        variable += fold_next(data, first, count, variable, coefficients, moments);
+      }
+      if (cross) multiply_distances(count, p, weighted ? coefficients.g : coefficients.f, moments);
     }
     if (!one_pass && moments.weight > 0) scale(p, 1 / moments.weight, moments);
   }
