@@ -69,9 +69,10 @@ static void merge(int64_t p, Moments<double>& a, const Moments<T>& b, bool given
 template <class T>
 struct Slices {
   const Accumulation<T>& task;
+  Moments<double>& total;  // that the first thread adds to
   int64_t threads;
-  Moments<double>* parts;  // the moments of each thread
-  T* memory;               // of each thread: work of that size, then room for a run
+  Moments<double>* others;  // the moments of the other threads
+  T* memory;                // of each thread: work of that size, then room for a run
   int64_t work_size, size_per_thread;
   int64_t run;  // the most observations that are folded in one go
 };
@@ -122,7 +123,7 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
   const bool multiplies = cross_products && !one_pass;
   MomentKernel<T>* const fold =
       moment_kernel<T>(method, needed, data.weights != nullptr, one_pass && cross_products);
-  Moments<double>& part = slices.parts[thread];
+  Moments<double>& part = thread == 0 ? slices.total : slices.others[thread - 1];
   T* const work = slices.memory + thread * slices.size_per_thread;
   if constexpr (std::is_same_v<T, double>) {
     if (!multiplies) {
@@ -151,7 +152,7 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
                    Moments<double>& total) {
   const int64_t p = task.data.variables, size = moments_size(p, task.cross_products);
   const bool given_mean = task.method == MomentMethod::known_mean;
-  Slices<T> slices{task};
+  Slices<T> slices{task, total};
   slices.threads =
       std::min(offered_threads(threader), std::max<int64_t>(1, task.n / least_rows_per_thread));
   slices.run = std::min(longest_run<T>, task.n);
@@ -164,22 +165,22 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
   }
   slices.size_per_thread = slices.work_size + size;
 
-  NearScratch<Moments<double>, 16> parts;
+  NearScratch<Moments<double>, 16> others;
   NearScratch<double, 64> sums;
   NearScratch<T, 1024> memory;
-  double* const sums_of_others = sums.take((slices.threads - 1) * size);
-  slices.parts = parts.take(slices.threads);
   slices.memory = memory.take(slices.threads * slices.size_per_thread);
-  if (slices.parts == nullptr || sums_of_others == nullptr || slices.memory == nullptr)
-    return RSG_SS_NO_MEMORY;
-  slices.parts[0] = total;
-  for (int64_t t = 1; t < slices.threads; ++t) {
-    slices.parts[t] = empty_moments(sums_of_others + (t - 1) * size, p, task.cross_products);
-    if (given_mean) std::copy_n(total.of[mean], p, slices.parts[t].of[mean]);
+  if (slices.memory == nullptr) return RSG_SS_NO_MEMORY;
+  if (slices.threads > 1) {
+    double* const sums_of_others = sums.take((slices.threads - 1) * size);
+    slices.others = others.take(slices.threads - 1);
+    if (slices.others == nullptr || sums_of_others == nullptr) return RSG_SS_NO_MEMORY;
+    for (int64_t t = 0; t < slices.threads - 1; ++t) {
+      slices.others[t] = empty_moments(sums_of_others + t * size, p, task.cross_products);
+      if (given_mean) std::copy_n(total.of[mean], p, slices.others[t].of[mean]);
+    }
   }
   each_thread(threader, slices.threads, [&](int64_t thread) { fold_slice(slices, thread); });
-  total = slices.parts[0];
-  for (int64_t t = 1; t < slices.threads; ++t) merge(p, total, slices.parts[t], given_mean);
+  for (int64_t t = 0; t < slices.threads - 1; ++t) merge(p, total, slices.others[t], given_mean);
   return RSG_SS_OK;
 }
 

@@ -17,15 +17,17 @@ inline int64_t moments_size(int64_t p, bool cross_products) {
 template <class T>
 Moments<T> empty_moments(T* memory, int64_t p, bool cross_products) {
   std::fill_n(memory, moments_size(p, cross_products), T{0});
-  Moments<T> moments{};
+  Moments<T> moments;
+  moments.weight = moments.squared_weight = 0, moments.distances = nullptr;
+#pragma GCC unroll 7
   for (int k = 0; k < moment_count; ++k) moments.of[k] = memory + k * p;
-  if (cross_products) moments.cross = memory + moment_count * p;
+  moments.cross = cross_products ? memory + moment_count * p : nullptr;
   return moments;
 }
 
 template <class T>
 struct Accumulation {
-  Observations<T> data;
+  const Observations<T>& data;
   int64_t n;
   MomentMethod method;
   uint8_t needed;  // the moments, as bits

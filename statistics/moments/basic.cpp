@@ -43,6 +43,7 @@ enum Bit : uint32_t {
   cross_product = 1 << 19
 };
 constexpr int count = 20;
+constexpr int place(Bit bit) { return __builtin_ctz(bit); }
 constexpr uint32_t raws_to_2 = mean | raw_2, raws_to_3 = raws_to_2 | raw_3,
                    raws_to_4 = raws_to_3 | raw_4;
 constexpr uint32_t sums = sum | raw_sum_2 | raw_sum_3 | raw_sum_4 | central_sum_2 | central_sum_3 |
@@ -162,20 +163,21 @@ static uint32_t required_items(const Call<T>& call, rsgSSEstimateMask estimates)
     if (computes) required |= items[i].partners;
     if (call.converts()) required |= items[i].sources;
   }
-  for (int k = 0; k < 3; ++k)
-    if (call.uses(RSG_SS_FAST) && (required & central_sums[k]) != 0) required |= averages_up_to[k];
+  if (call.uses(RSG_SS_FAST) && (required & item::sums) != 0)
+    for (int k = 0; k < 3; ++k)
+      if ((required & central_sums[k]) != 0) required |= averages_up_to[k];
   return required;
 }
 
-/// The running moments that the required results are made from.
+/// The running moments that the required results are made from. Their results and sums stand among
+/// the items as the moments do.
 template <class T>
 static uint8_t needed_moments(const Call<T>& call, MomentMethod method) {
-  uint8_t needed = 0;
-  for (int k = 0; k < 4; ++k)
-    if (call.has(averages[k]) || call.has(raw_sums[k])) needed |= 1 << (mean + k);
-  for (int k = 0; k < 3 && method != MomentMethod::fast; ++k)
-    if (call.has(central_moments[k]) || call.has(central_sums[k])) needed |= 1 << (central_2 + k);
-  return method == MomentMethod::known_mean ? needed & ~(1 << mean) : needed;
+  static_assert(item::central_4 == 1 << central_4 && item::central_sum_4 == item::sum << central_4);
+  constexpr uint8_t averages = set_of(mean, raw_2, raw_3, raw_4), all = (1 << moment_count) - 1;
+  const uint32_t needed = call.required | call.required >> __builtin_ctz(item::sum);
+  if (method == MomentMethod::fast) return needed & averages;
+  return needed & (method == MomentMethod::known_mean ? all & ~set_of(mean) : all);
 }
 
 /// In one pass, every central sum moves with those of lower order. For later calls their results
@@ -254,38 +256,68 @@ template <class T>
 static void write_results(const Call<T>& call, const Moments<double>& moments) {
   const T W = static_cast<T>(moments.weight), freedom = degrees_of_freedom<T>(moments);
   const bool fast = call.uses(RSG_SS_FAST);
-  const auto write = [&](item::Bit bit, auto formula) {
-    if (T* const result = call.result(bit))
-      for (int64_t i = 0; i < call.included.count(); ++i) result[call.included[i]] = formula(i);
-  };
-  const auto average = [&](int k, int64_t i) { return static_cast<T>(moments.of[mean + k][i]); };
+  const auto average = [&](int k, int64_t v) { return static_cast<T>(moments.of[mean + k][v]); };
   // Central sums and moments of order k + 2.
-  const auto M = [&](int k, int64_t i) {
-    return fast ? W * central_moment<T>(k + 2, moments, i)
-                : static_cast<T>(moments.of[central_2 + k][i]);
+  const auto M = [&](int k, int64_t v) {
+    return fast ? W * central_moment<T>(k + 2, moments, v)
+                : static_cast<T>(moments.of[central_2 + k][v]);
   };
-  const auto c = [&](int k, int64_t i) {
-    return fast ? central_moment<T>(k + 2, moments, i) : M(k, i) / W;
+  const auto c = [&](int k, int64_t v) {
+    return fast ? central_moment<T>(k + 2, moments, v) : M(k, v) / W;
   };
-  const auto variance = [&](int64_t i) { return M(0, i) / freedom; };
+  const auto variance = [&](int64_t v) { return M(0, v) / freedom; };
 
-  for (int k = 0; k < 4; ++k) {
-    write(averages[k], [&](int64_t i) { return average(k, i); });
-    write(raw_sums[k], [&](int64_t i) { return W * average(k, i); });
+  for (uint32_t left = call.required; left != 0; left &= left - 1) {
+    const int i = __builtin_ctz(left);
+    T* const result = static_cast<T*>(call.task.*items[i].result);
+    const auto write = [&](auto formula) {
+      for (int64_t v = 0; v < call.included.count(); ++v) result[call.included[v]] = formula(v);
+    };
+    switch (i) {
+      case item::place(item::mean):
+      case item::place(item::raw_2):
+      case item::place(item::raw_3):
+      case item::place(item::raw_4):
+        write([&, k = i - item::place(item::mean)](int64_t v) { return average(k, v); });
+        break;
+      case item::place(item::sum):
+      case item::place(item::raw_sum_2):
+      case item::place(item::raw_sum_3):
+      case item::place(item::raw_sum_4):
+        write([&, k = i - item::place(item::sum)](int64_t v) { return W * average(k, v); });
+        break;
+      case item::place(item::central_sum_2):
+      case item::place(item::central_sum_3):
+      case item::place(item::central_sum_4):
+        write([&, k = i - item::place(item::central_sum_2)](int64_t v) { return M(k, v); });
+        break;
+      case item::place(item::central_2):
+        write(variance);
+        break;
+      case item::place(item::central_3):
+      case item::place(item::central_4):
+        write([&, k = i - item::place(item::central_2)](int64_t v) { return c(k, v); });
+        break;
+      case item::place(item::kurtosis):
+        write([&](int64_t v) { return c(2, v) / (variance(v) * variance(v)) - 3; });
+        break;
+      case item::place(item::skewness):
+        write([&](int64_t v) {
+          // The cube of a variance leaves the range long before the variance does.
+          const double s2 = variance(v), cube = s2 * s2 * s2;
+          return static_cast<T>(std::isnormal(cube) ? c(1, v) / std::sqrt(cube)
+                                                    : c(1, v) / s2 / std::sqrt(s2));
+        });
+        break;
+      case item::place(item::variation):
+        write([&](int64_t v) {
+          return static_cast<T>(std::sqrt(double{variance(v)}) / average(0, v));
+        });
+        break;
+      default:  // matrices
+        break;
+    }
   }
-  for (int k = 0; k < 3; ++k) write(central_sums[k], [&](int64_t i) { return M(k, i); });
-  write(item::central_2, variance);
-  write(item::central_3, [&](int64_t i) { return c(1, i); });
-  write(item::central_4, [&](int64_t i) { return c(2, i); });
-  write(item::kurtosis, [&](int64_t i) { return c(2, i) / (variance(i) * variance(i)) - 3; });
-  write(item::skewness, [&](int64_t i) {
-    // The cube of a variance leaves the range long before the variance does.
-    const double s2 = variance(i), cube = s2 * s2 * s2;
-    return static_cast<T>(std::isnormal(cube) ? c(1, i) / std::sqrt(cube)
-                                              : c(1, i) / s2 / std::sqrt(s2));
-  });
-  write(item::variation,
-        [&](int64_t i) { return static_cast<T>(std::sqrt(double{variance(i)}) / average(0, i)); });
 }
 
 /// Writes the matrices. The diagonal of the correlation holds the variances, from which a later
@@ -363,8 +395,10 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
 
   Observations<T> data{};
   int64_t n = 0;
-  int32_t status = read_count(task, task.variables, RSG_SS_NO_VARIABLES, call.p);
-  if (status == RSG_SS_OK && ways != 0) status = read_observations(task, data, n);
+  int32_t status = ways != 0
+                       ? read_observations(task, data, n)
+                       : read_count(task, task.variables, RSG_SS_NO_VARIABLES, data.variables);
+  call.p = data.variables;
   if (status == RSG_SS_OK && converts && task.weight_sums == nullptr)
     status = task.weights != nullptr
                  ? RSG_SS_NO_WEIGHT_SUMS

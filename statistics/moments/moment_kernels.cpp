@@ -436,6 +436,7 @@ struct Kernel {
 
   /// Turns the averages into sums, or back.
   static void scale(int64_t p, T factor, const Moments<T>& moments) {
+#pragma GCC unroll 4
     for (int k = mean; k <= raw_4; ++k)
       if (keeps(kept, k))
         for (int64_t v = 0; v < p; ++v) moments.of[k][v] *= factor;

@@ -31,7 +31,15 @@ class IncludedVariables {
   /// False when there is no memory.
   bool read(const rsgSSTask& task, int64_t p) {
     count_ = p;
-    if (task.include == nullptr) return true;
+    return task.include == nullptr || choose(task, p);
+  }
+  int64_t count() const { return count_; }
+  /// The places among all variables; null where all are included.
+  const int64_t* places() const { return places_; }
+  int64_t operator[](int64_t k) const { return places_ == nullptr ? k : places_[k]; }
+
+ private:
+  bool choose(const rsgSSTask& task, int64_t p) {
     int64_t* const places = room_.take(p);
     if (places == nullptr) return false;
     count_ = 0;
@@ -40,12 +48,7 @@ class IncludedVariables {
     places_ = count_ == p ? nullptr : places;
     return true;
   }
-  int64_t count() const { return count_; }
-  /// The places among all variables; null where all are included.
-  const int64_t* places() const { return places_; }
-  int64_t operator[](int64_t k) const { return places_ == nullptr ? k : places_[k]; }
 
- private:
   int64_t count_ = 0;
   const int64_t* places_ = nullptr;
   NearScratch<int64_t, 64> room_;
