@@ -62,14 +62,14 @@ template <class T>
                                                              DFSplineKind kind, T s,
                                                              int64_t ndorder, const void* dorder,
                                                              T* r) {
+  const TaskView<T> view(task);
+  const int64_t piece = piece_of_site(view, s);
+  const T t = s - view.breakpoint(piece);
+
   unsigned wanted = 0;
   for (int64_t k = 0; k < ndorder; ++k)
     wanted |= (static_cast<const int32_t*>(dorder)[k] != 0) << k;
   if (wanted == 0) wanted = 1;
-
-  const TaskView<T> view(task);
-  const int64_t piece = piece_of_site(view, s);
-  const T t = s - view.breakpoint(piece);
   const auto evaluate = [&](auto terms, auto one_function) {
     for (int64_t f = 0; f < view.functions; ++f) {
       const T* const c = view.coefficients(f) + piece * terms;
