@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cmath>
@@ -284,6 +285,24 @@ TEST(Memory, ScratchIsAlignedAndRefusesTheImpossible) {
   EXPECT_TRUE(block.allocate(1000));
   EXPECT_EQ(reinterpret_cast<uintptr_t>(block.get()) % 128, 0u);
   EXPECT_FALSE(block.allocate(INT64_MAX / 2));
+}
+
+/// Large blocks are used again: by one at a time, and only where they are large enough.
+TEST(Memory, LargeBlocksBelongToOneAtATime) {
+  std::atomic<bool> overwritten = false;
+  std::vector<std::thread> threads;
+  for (int64_t thread = 0; thread < 4; ++thread)
+    threads.emplace_back([&, thread] {
+      for (int64_t round = 0; round < 500; ++round) {
+        const int64_t count = 10000 + 7919 * (thread + 5 * round) % 50000;
+        const ozr::Scratch<int64_t> first(count), second(count / 2);
+        std::fill_n(first.get(), count, thread);
+        std::fill_n(second.get(), count / 2, thread + 100);
+        if (std::count(first.get(), first.get() + count, thread) != count) overwritten = true;
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_FALSE(overwritten);
 }
 
 TEST(Bindings, GiveTheSameOnManyThreads) {
