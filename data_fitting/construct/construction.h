@@ -3,20 +3,32 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 
 #include "data_fitting/spline_task.h"
 #include "frame/threader.h"
+#include "numeric/packs.h"
 
 namespace ozr {
 
 /// The cubic with value y and derivative left at the cell's start, derivative right at its end, and
-/// the slope m of the chord between. The order of the operations is a promise.
-template <class T>
-void write_cubic(T* c, T y, T m, T left, T right, T inverse, T inverse_square) {
-  c[0] = y;
-  c[1] = left;
-  c[2] = ((m * 3 - left * 2) - right) * inverse;
-  c[3] = ((left + right) - m * 2) * inverse_square;
+/// the slope m of the chord between. Each lane is a cell, whose coefficients go where `to` says.
+/// The order of the operations is a promise.
+template <class V>
+void write_cubics(const std::array<RealOf<V>*, lanes_of<V>>& to, V y, V m, V left, V right,
+                  V inverse, V inverse_square) {
+  const V second = ((m * 3 - left * 2) - right) * inverse;
+  const V third = ((left + right) - m * 2) * inverse_square;
+  if constexpr (lanes_of<V> == 1) {
+    to[0][0] = y, to[0][1] = left, to[0][2] = second, to[0][3] = third;
+  } else if constexpr (lanes_of<V> == 2) {
+    store<V>(_mm_unpacklo_pd(y, left), to[0]), store<V>(_mm_unpacklo_pd(second, third), to[0] + 2);
+    store<V>(_mm_unpackhi_pd(y, left), to[1]), store<V>(_mm_unpackhi_pd(second, third), to[1] + 2);
+  } else {
+    __m128 c[4] = {y, left, second, third};
+    _MM_TRANSPOSE4_PS(c[0], c[1], c[2], c[3]);
+    for (int lane = 0; lane < 4; ++lane) store<V>(c[lane], to[lane]);
+  }
 }
 
 inline int32_t missing_arrays(const DFTask1D& task) {

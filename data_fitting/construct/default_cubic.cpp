@@ -36,9 +36,9 @@ static T end_curvature(const TaskView<T>& task, const Cells& cells, End end, boo
 
 template <class T>
 static int32_t build_default_cubic(const DFTask1D* record, int64_t, const ThreaderTable*) {
-  if (const int32_t status = check_cubic(record, {3, true}); status != DF_OK) return status;
+  Ends ends;
+  if (const int32_t status = check_cubic(record, {3, true}, ends); status != DF_OK) return status;
   const TaskView<T> task(*record);
-  const Ends ends = *find_ends(record->bc_type);
   const int64_t last = task.nx - 2;
 
   return with_cells(task, [&](const auto& cells) -> int32_t {

@@ -150,8 +150,8 @@ static void build_cells(const TaskView<T>& task, const Cells& cells, Ends ends, 
       }
       T* const c = task.coefficients(function);
       for (int64_t i = start; i < run.end; ++i)
-        write_cubic(c + 4 * i, y[i], run.slope(i), d[i - start], d[i - start + 1], run.inverse(i),
-                    run.inverse(i) * run.inverse(i));
+        write_cubics<T>({c + 4 * i}, y[i], run.slope(i), d[i - start], d[i - start + 1],
+                        run.inverse(i), run.inverse(i) * run.inverse(i));
     }
   }
 }
@@ -159,9 +159,9 @@ static void build_cells(const TaskView<T>& task, const Cells& cells, Ends ends, 
 template <class Kind, class T>
 static int32_t build_derivative_cubic(const DFTask1D* record, int64_t,
                                       const ThreaderTable* threader) {
-  if (const int32_t status = check_cubic(record, Kind::needs); status != DF_OK) return status;
+  Ends ends;
+  if (const int32_t status = check_cubic(record, Kind::needs, ends); status != DF_OK) return status;
   const TaskView<T> task(*record);
-  const Ends ends = *find_ends(record->bc_type);
   if (ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
   const int64_t threads = offered_threads(*threader), cell_count = task.nx - 1;
 

@@ -9,6 +9,9 @@
 // alone and serves all functions. Its entries are formed from the breakpoints wherever they are
 // needed, for reading them from memory would take longer. No rows are exchanged.
 //
+// Rows are eliminated from both ends to the middle, side by side in a pack: each pivot waits for
+// the division before it, and two divisions take the time of one.
+//
 // Periodic splines have two more entries, in the corners: A = H + u v^T with v = (1, 0, ..., 0, 1,
 // 0), and the last row says d = 0. So A d = b is solved as H p = b and H z = u, d = p - z (p[0] +
 // p[nx-2]) / (1 + z[0] + z[nx-2]).
@@ -17,35 +20,133 @@
 
 namespace ozr {
 
-/// The way from one end to the middle: direction 1 starts at the left end, -1 at the right one. Row
-/// i stands between the cells behind(i) and ahead(i).
-template <int direction>
-struct Way {
-  static int64_t previous(int64_t i) { return i - direction; }
-  static int64_t behind(int64_t i) { return direction > 0 ? i - 1 : i; }
-  static int64_t ahead(int64_t i) { return direction > 0 ? i : i - 1; }
+/// An index on the way from the left end to the middle, and one on the way from the right end. A
+/// pack holds the numbers of both, repeated if there is room; a single number is that of the left.
+struct Ways {
+  int64_t left, right;
+};
+
+template <class V>
+V both_ways(RealOf<V> left, RealOf<V> right) {
+  if constexpr (lanes_of<V> == 1) return left;
+  if constexpr (lanes_of<V> == 2) return V{left, right};
+  if constexpr (lanes_of<V> == 4) return V{left, right, left, right};
+}
+template <class V, class Numbers>
+V at_ways(const Numbers& numbers, Ways i) {
+  return both_ways<V>(numbers[i.left], numbers[lanes_of<V> == 1 ? i.left : i.right]);
+}
+template <class V>
+void set_ways(V x, RealOf<V>* numbers, Ways i) {
+  numbers[i.left] = lane_of(x, 0);
+  if constexpr (lanes_of<V> != 1) numbers[i.right] = lane_of(x, 1);
+}
+
+/// A row stands between the cell behind it and the one ahead, towards the middle.
+inline Ways behind(Ways row) { return {row.left - 1, row.right}; }
+inline Ways ahead(Ways row) { return {row.left, row.right - 1}; }
+
+template <class T, class Cells>
+struct CellsOfWays {
+  const T* x;
+  const Cells& cells;
+
+  template <class V>
+  V width(Ways cell) const {
+    return at_ways<V>(x, {cell.left + 1, cell.right + 1}) - at_ways<V>(x, cell);
+  }
+  template <class V>
+  V weight(Ways cell) const {
+    if constexpr (Cells::uniform) return all_lanes<V>(1);
+    return width<V>(cell);
+  }
+  template <class V>
+  V inverse(Ways cell) const {
+    if constexpr (Cells::uniform) return all_lanes<V>(cells.inverse_step);
+    return 1 / width<V>(cell);
+  }
+  template <class V>
+  V inverse_square(V inverse) const {
+    if constexpr (Cells::uniform) return all_lanes<V>(cells.inverse_step_square);
+    return inverse * inverse;
+  }
+  template <class V>
+  V slope(const FunctionValues<T>& y, Ways cell) const {
+    return (at_ways<V>(y, {cell.left + 1, cell.right + 1}) - at_ways<V>(y, cell)) *
+           inverse<V>(cell);
+  }
+};
+
+/// The right sides of the inner rows, from the slopes of the cells behind and ahead: of a function,
+/// or of a column that is given.
+template <class T, class Cells>
+struct FunctionSide {
+  const CellsOfWays<T, Cells>& cells;
+  const FunctionValues<T>& y;
+
+  template <class V>
+  V slope(Ways cell) const {
+    if constexpr (Cells::uniform) return V{};
+    return cells.template slope<V>(y, cell);
+  }
+  template <class V>
+  V value(Ways row, V slope_behind, V slope_ahead) const {
+    if constexpr (Cells::uniform)
+      return (at_ways<V>(y, {row.left + 1, row.right + 1}) -
+              at_ways<V>(y, {row.left - 1, row.right - 1})) *
+             (3 * cells.cells.inverse_step);
+    return (cells.template weight<V>(behind(row)) * slope_ahead +
+            cells.template weight<V>(ahead(row)) * slope_behind) *
+           3;
+  }
+};
+template <class T>
+struct ColumnSide {
+  const T* column;
+
+  template <class V>
+  V slope(Ways) const {
+    return V{};
+  }
+  template <class V>
+  V value(Ways row, V, V) const {
+    return at_ways<V>(column, row);
+  }
+};
+
+/// What the elimination of a row needs of the one before.
+template <class V>
+struct Front {
+  V pivot, join;  // join is the entry in the column of the next row
+  V inverse_pivot, value;
+  V slope;  // of the cell between both rows
 };
 
 template <class T, class Cells>
 struct NaturalCubic {
+  using Both = PackOf<T>;
   const TaskView<T>& task;
   const Cells& cells;
   Ends ends;
   T* inverse_pivots;
   const T* wrap = nullptr;  // z, when periodic
   T wrap_factor = 0;
+  CellsOfWays<T, Cells> on{task.x, cells};
 
   int64_t last() const { return task.nx - 1; }
-  T slope(const FunctionValues<T>& y, int64_t i) const {
-    return (y[i + 1] - y[i]) * cells.inverse(i);
+  int64_t middle() const { return task.nx / 2; }
+  T diagonal(int64_t row) const {
+    const T inner = cells.weight_at(row) * 2;
+    return ends.periodic() && row == last() - 1 ? inner - cells.weight(row - 1) : inner;
   }
 
   EndRow<T> end(bool right, T own_slope, T next_slope) const;
-  template <bool factoring>
-  bool sweep(T* b) const;
+  template <bool factoring, class V, class Side>
+  bool eliminate(Ways row, Front<V>& front, T* b, const Side& side) const;
+  template <bool factoring, class Side>
+  bool sweep(EndRow<T> first_row, EndRow<T> last_row, Both slope, T* b, const Side& side) const;
   template <class Take>
-  void substitute(T* b, const Take& take) const;
-  void write_right_side(const FunctionValues<T>& y, T* b) const;
+  void substitute(T* b, Both end_joins, const Take& take) const;
   int32_t build(int64_t f, T* d, bool factored) const;
 };
 
@@ -59,116 +160,140 @@ EndRow<T> NaturalCubic<T, Cells>::end(bool right, T own_slope, T next_slope) con
   return {cells.weight(0) + closing * 2, closing, 0};
 }
 
-/// Eliminates from both ends to the middle, because each pivot waits for the division before it and
-/// two such chains take the time of one. Finds the pivots, or uses those found before; b goes along
-/// unless it is null. False where a pivot is zero.
+/// Eliminates a row of either way, or of the left one alone. Whether a pivot is zero.
 template <class T, class Cells>
-template <bool factoring>
-bool NaturalCubic<T, Cells>::sweep(T* b) const {
-  struct Front {
-    T pivot, join;  // of the last row, and its entry in the column of the next one
-  };
-  const auto first_row = end(false, 0, 0), last_row = end(true, 0, 0);
-  Front left{first_row.diagonal, first_row.neighbour}, right{last_row.diagonal, last_row.neighbour};
-  const auto subtract = [&](auto way, int64_t i, Front& front, T& pivot) {
-    const T entry = cells.weight(way.ahead(i));
-    if constexpr (factoring) pivot -= entry / front.pivot * front.join;
-    if (b != nullptr) b[i] -= entry * inverse_pivots[way.previous(i)] * b[way.previous(i)];
-  };
-  const auto diagonal = [&](int64_t i) {
-    const T inner = cells.weight_at(i) * 2;
-    return ends.periodic() && i == last() - 1 ? inner - cells.weight(i - 1) : inner;
-  };
-  bool singular = left.pivot == 0 || right.pivot == 0;
-  const auto advance = [&](auto way, int64_t i, Front& front) {
-    T pivot = factoring ? diagonal(i) : 0;
-    subtract(way, i, front, pivot);
-    if constexpr (factoring) {
-      singular |= pivot == 0;
-      inverse_pivots[i] = 1 / pivot;
-      front = {pivot, cells.weight(way.behind(i))};
-    }
-  };
-  if constexpr (factoring) {
-    inverse_pivots[0] = 1 / left.pivot, inverse_pivots[last()] = 1 / right.pivot;
+template <bool factoring, class V, class Side>
+bool NaturalCubic<T, Cells>::eliminate(Ways row, Front<V>& front, T* b, const Side& side) const {
+  const V entry = on.template weight<V>(ahead(row));
+  const V slope = side.template slope<V>(ahead(row));
+  const V value = side.value(row, front.slope, slope) - entry * front.inverse_pivot * front.value;
+  set_ways(value, b, row);
+  front.value = value, front.slope = slope;
+  if constexpr (!factoring) {
+    front.inverse_pivot = at_ways<V>(inverse_pivots, row);
+    return false;
   }
-  const int64_t middle = task.nx / 2;
-  for (int64_t i = 1, j = last() - 1; i < middle || j > middle; ++i, --j) {
-    if (i < middle) advance(Way<1>(), i, left);
-    if (j > middle) advance(Way<-1>(), j, right);
-  }
-  T pivot = factoring ? diagonal(middle) : 0;
-  subtract(Way<1>(), middle, left, pivot);
-  subtract(Way<-1>(), middle, right, pivot);
-  if constexpr (factoring) inverse_pivots[middle] = 1 / pivot;
-  return !factoring || !(singular || pivot == 0);
+  const V diagonals = both_ways<V>(diagonal(row.left), lanes_of<V> == 1 ? 0 : diagonal(row.right));
+  front.pivot = diagonals - entry / front.pivot * front.join;
+  front.join = on.template weight<V>(behind(row));
+  front.inverse_pivot = 1 / front.pivot;
+  set_ways(front.inverse_pivot, inverse_pivots, row);
+  return any_lane(front.pivot == V{});
 }
 
-/// Replaces b by the solution, from the middle outwards, and hands every cell with the derivatives
-/// at its two ends to take(cell, left, right).
+/// Eliminates from both ends to the middle. Finds the pivots, or uses those found before. False
+/// where a pivot is zero.
+template <class T, class Cells>
+template <bool factoring, class Side>
+bool NaturalCubic<T, Cells>::sweep(EndRow<T> first_row, EndRow<T> last_row, Both slope, T* b,
+                                   const Side& side) const {
+  Ways row{0, last()};
+  Front<Both> front{.pivot = both_ways<Both>(first_row.diagonal, last_row.diagonal),
+                    .join = both_ways<Both>(first_row.neighbour, last_row.neighbour),
+                    .value = both_ways<Both>(first_row.value, last_row.value),
+                    .slope = slope};
+  if constexpr (factoring) set_ways<Both>(1 / front.pivot, inverse_pivots, row);
+  front.inverse_pivot = at_ways<Both>(inverse_pivots, row);
+  set_ways(front.value, b, row);
+  bool singular = any_lane(front.pivot == Both{});
+
+  const int64_t middle = this->middle();
+  while (row.right - 1 > middle) {
+    ++row.left, --row.right;
+    singular |= eliminate<factoring>(row, front, b, side);
+  }
+  if (row.left + 1 < middle) {  // of an even number of rows, the left way has one more
+    Front<T> left{lane_of(front.pivot, 0), lane_of(front.join, 0), lane_of(front.inverse_pivot, 0),
+                  lane_of(front.value, 0), lane_of(front.slope, 0)};
+    singular |= eliminate<factoring>({row.left + 1, 0}, left, b, side);
+    set_lane(front.pivot, 0, left.pivot), set_lane(front.join, 0, left.join);
+    set_lane(front.inverse_pivot, 0, left.inverse_pivot);
+    set_lane(front.value, 0, left.value), set_lane(front.slope, 0, left.slope);
+  }
+
+  const Both entry = on.template weight<Both>(ahead({middle, middle}));
+  const Both taken = entry * front.inverse_pivot * front.value;
+  b[middle] =
+      side.template value<T>({middle, middle}, lane_of(front.slope, 0), lane_of(front.slope, 1)) -
+      lane_of(taken, 0) - lane_of(taken, 1);
+  if constexpr (!factoring) return true;
+  const Both pivots = entry / front.pivot * front.join;
+  const T pivot = diagonal(middle) - lane_of(pivots, 0) - lane_of(pivots, 1);
+  inverse_pivots[middle] = 1 / pivot;
+  return !(singular || pivot == 0);
+}
+
+/// Replaces b by the solution, from the middle outwards, and hands the cells with the derivatives
+/// at their left and right ends to take(cells, left, right).
 template <class T, class Cells>
 template <class Take>
-void NaturalCubic<T, Cells>::substitute(T* b, const Take& take) const {
-  const int64_t middle = task.nx / 2;
-  const T first_join = end(false, 0, 0).neighbour, last_join = end(true, 0, 0).neighbour;
-  T left = b[middle] *= inverse_pivots[middle], right = left;
-  const auto solve = [&](int64_t i, T join, T next) {
-    return b[i] = b[i] * inverse_pivots[i] - join * inverse_pivots[i] * next;
+void NaturalCubic<T, Cells>::substitute(T* b, Both end_joins, const Take& take) const {
+  const auto solve = [&]<class V>(Ways row, V join, V next) {
+    const V inverse = at_ways<V>(inverse_pivots, row);
+    const V solution = at_ways<V>(b, row) * inverse - join * inverse * next;
+    set_ways(solution, b, row);
+    const V left = both_ways<V>(lane_of(solution, 0), lane_of(next, 1));
+    const V right = both_ways<V>(lane_of(next, 0), lane_of(solution, 1));
+    take(ahead(row), left, right);
+    return solution;
   };
-  for (int64_t i = middle - 1; i >= 0; --i) {
-    const T next = left;
-    left = solve(i, i > 0 ? cells.weight(i - 1) : first_join, next);
-    take(i, left, next);
+  const int64_t middle = this->middle();
+  Ways row{middle, middle};
+  const T at_middle = b[middle] *= inverse_pivots[middle];
+  Both next = all_lanes<Both>(at_middle);
+  if (task.nx % 2 == 0) {
+    --row.left;
+    set_lane(next, 0, solve(row, cells.weight(row.left - 1), at_middle));
   }
-  for (int64_t i = middle + 1; i <= last(); ++i) {
-    const T next = right;
-    right = solve(i, i < last() ? cells.weight(i) : last_join, next);
-    take(i - 1, next, right);
+  while (row.left > 1) {
+    --row.left, ++row.right;
+    next = solve(row, on.template weight<Both>(behind(row)), next);
   }
-}
-
-template <class T, class Cells>
-void NaturalCubic<T, Cells>::write_right_side(const FunctionValues<T>& y, T* b) const {
-  const T first_slope = slope(y, 0);
-  T m = first_slope, before = 0;
-  for (int64_t i = 1; i < last(); ++i) {
-    before = m, m = slope(y, i);
-    if constexpr (Cells::uniform)
-      b[i] = (y[i + 1] - y[i - 1]) * (3 * cells.inverse(i));
-    else
-      b[i] = (cells.weight(i - 1) * m + cells.weight(i) * before) * 3;
-  }
-  b[0] = end(false, first_slope, slope(y, 1)).value;
-  b[last()] = end(true, m, before).value;
-  if (!ends.periodic()) return;
-  if constexpr (Cells::uniform)
-    b[0] = (y[1] - y[last() - 1]) * (3 * cells.inverse(0));
-  else
-    b[0] = (first_slope * cells.weight(last() - 1) + m * cells.weight(0)) * 3;
+  solve({0, last()}, end_joins, next);
 }
 
 /// Builds one function. d has room for its derivatives.
 template <class T, class Cells>
-int32_t NaturalCubic<T, Cells>::build(int64_t f, T* d, bool factored) const {
+[[gnu::flatten]] int32_t NaturalCubic<T, Cells>::build(int64_t f, T* d, bool factored) const {
   const auto y = task.values(f);
   if (ends.periodic() && !(y[0] == y[last()])) return DF_NOT_PERIODIC;
-  write_right_side(y, d);
-  if (!(factored ? sweep<false>(d) : sweep<true>(d))) return DF_SINGULAR;
 
+  const Both slope = on.template slope<Both>(y, {0, last() - 1});
+  const Both next_slope =
+      ends.left == End::not_a_knot ? on.template slope<Both>(y, {1, last() - 2}) : Both{};
+  const T first_slope = lane_of(slope, 0), last_slope = lane_of(slope, 1);
+  EndRow<T> first_row = end(false, first_slope, lane_of(next_slope, 0));
+  const EndRow<T> last_row = end(true, last_slope, lane_of(next_slope, 1));
+  if (ends.periodic()) {
+    if constexpr (Cells::uniform)
+      first_row.value = (y[1] - y[last() - 1]) * (3 * cells.inverse_step);
+    else
+      first_row.value = (first_slope * cells.weight(last() - 1) + last_slope * cells.weight(0)) * 3;
+  }
+  const FunctionSide<T, Cells> side{on, y};
+  if (!(factored ? sweep<false>(first_row, last_row, slope, d, side)
+                 : sweep<true>(first_row, last_row, slope, d, side)))
+    return DF_SINGULAR;
+
+  const Both end_joins = both_ways<Both>(first_row.neighbour, last_row.neighbour);
   T* const c = task.coefficients(f);
-  const auto write = [&](int64_t i, T left, T right) {
-    write_cubic(c + 4 * i, y[i], slope(y, i), left, right, cells.inverse(i),
-                cells.inverse_square(i));
+  const auto write = [&]<class V>(Ways cell, V left, V right) {
+    const V inverse = on.template inverse<V>(cell);
+    std::array<T*, lanes_of<V>> to;
+    for (int lane = 0; lane < lanes_of<V>; ++lane)
+      to[lane] = c + 4 * (lane % 2 == 0 ? cell.left : cell.right);
+    write_cubics(to, at_ways<V>(y, cell), on.template slope<V>(y, cell), left, right, inverse,
+                 on.inverse_square(inverse));
   };
   if (!ends.periodic()) {
-    substitute(d, write);
+    substitute(d, end_joins, write);
     return DF_OK;
   }
-  substitute(d, [](int64_t, T, T) {});
+  substitute(d, end_joins, [](Ways, auto, auto) {});
   const T excess = (d[last() - 1] + d[0]) * wrap_factor;
   for (int64_t i = 0; i < last(); ++i) d[i] -= wrap[i] * excess;
   d[last()] = d[0];
-  for (int64_t i = 0; i < last(); ++i) write(i, d[i], d[i + 1]);
+  for (int64_t i = 0; i < last(); ++i) write(Ways{i, 0}, d[i], d[i + 1]);
   return DF_OK;
 }
 
@@ -185,16 +310,24 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
   // Both conditions concern the one inner breakpoint: a singular matrix, which rounding may hide.
   if (ends.left == End::not_a_knot && nx == 3) return DF_SINGULAR;
   NaturalCubic<T, Cells> splines{task, cells, ends, scratch};
-  T *const derivatives = scratch + nx, *const z = derivatives + slices * nx;
+  T* const derivatives = scratch + nx;
 
+  // Where the pivots serve more than one right side, they are found first: beside z, or zeros.
   const bool factored = functions > 1 || ends.periodic();
-  if (factored && !splines.template sweep<true>(nullptr)) return DF_SINGULAR;
-  if (ends.periodic()) {
-    std::fill_n(z, nx, T{0});
-    z[0] = cells.weight(0), z[nx - 2] = cells.weight(nx - 3);
-    splines.template sweep<false>(z);
-    splines.substitute(z, [](int64_t, T, T) {});
-    splines.wrap = z, splines.wrap_factor = 1 / ((z[nx - 2] + 1) + z[0]);
+  if (factored) {
+    T* const column = derivatives + (ends.periodic() ? slices * nx : 0);
+    std::fill_n(column, nx, T{0});
+    if (ends.periodic()) column[0] = cells.weight(0), column[nx - 2] = cells.weight(nx - 3);
+    EndRow<T> first_row = splines.end(false, 0, 0), last_row = splines.end(true, 0, 0);
+    first_row.value = column[0], last_row.value = 0;
+    if (!splines.template sweep<true>(first_row, last_row, PackOf<T>{}, column,
+                                      ColumnSide<T>{column}))
+      return DF_SINGULAR;
+    if (ends.periodic()) {
+      splines.substitute(column, both_ways<PackOf<T>>(first_row.neighbour, last_row.neighbour),
+                         [](Ways, auto, auto) {});
+      splines.wrap = column, splines.wrap_factor = 1 / ((column[nx - 2] + 1) + column[0]);
+    }
   }
   if (!parallel) {
     // On this thread alone, all functions are built or none.
@@ -220,9 +353,9 @@ template <class T>
 static int32_t build_natural_cubic(const DFTask1D* record, int64_t method,
                                    const ThreaderTable* threader) {
   if (method != 0) return DF_BAD_METHOD;
-  if (const int32_t status = check_cubic(record, {3}); status != DF_OK) return status;
+  Ends ends;
+  if (const int32_t status = check_cubic(record, {3}, ends); status != DF_OK) return status;
   const TaskView<T> task(*record);
-  const Ends ends = *find_ends(record->bc_type);
   return with_cells(
       task, [&](const auto& cells) { return build_functions(task, cells, ends, *threader); });
 }

@@ -42,13 +42,15 @@ struct CubicNeeds {
   bool allows_open_ends = false;
 };
 
-inline int32_t check_cubic(const DFTask1D* task, const CubicNeeds& needs) {
+/// Finds the conditions at the ends, too.
+inline int32_t check_cubic(const DFTask1D* task, const CubicNeeds& needs, Ends& found) {
   if (task == nullptr) return DF_NO_TASK;
   if (task->nx < needs.breakpoints) return DF_BAD_NX;
   if (!is_layout(task->yhint)) return DF_BAD_YHINT;
   const Ends* const ends = find_ends(task->bc_type);
   if (ends == nullptr || (ends->left == End::open && !needs.allows_open_ends))
     return DF_BAD_BC_TYPE;
+  found = *ends;
   // Periodic splines of the default and the Hermite type (0 and 3) have a boundary value. A task of
   // these types must bring it whatever is built.
   const bool periodic_value = needs.inner_conditions || task->s_type == 0 || task->s_type == 3;
