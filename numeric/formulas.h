@@ -137,8 +137,8 @@ inline V subnormal(V places) {
   return from_bits<V>(bits(places + 0x1p52) - bits(0x1p52));
 }
 
-/// a power for a number that is not negative and a power of two, whose product loses no bit. A
-/// subnormal factor would stop the processor; a subnormal summand doesn't.
+/// a power for numbers that are not negative and powers of two whose products are exact. Subnormal
+/// factors would stop the processor; subnormal summands don't.
 template <class V>
 inline V times_power(V a, V power) {
   constexpr RealOf<V> least = std::numeric_limits<RealOf<V>>::min();

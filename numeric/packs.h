@@ -136,6 +136,9 @@ inline std::array<uint64_t, 4> row_numbers(BitsOf<Float4> n) {
   return {low & 0xFFFFFFFF, low >> 32, high & 0xFFFFFFFF, high >> 32};
 }
 
+/// The halves of four, for tables of doubles.
+inline std::array<uint64_t, 2> row_numbers(std::array<uint64_t, 2> n) { return n; }
+
 /// Row numbers that stand in some bits of each lane.
 template <class Bits, int count, int first>
 struct RowField {

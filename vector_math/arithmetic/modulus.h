@@ -50,6 +50,7 @@ inline TwoPart<V> modulus_in_parts(V x, V y, V& sum) {
 template <class V>
 struct ScaledPair {
   V x, y, inverse;
+  bool tiny;  // whether some may be subnormal: their products would stop the processor
 };
 template <class V>
 inline ScaledPair<V> scaled_pair(V x, V y) {
@@ -63,7 +64,11 @@ inline ScaledPair<V> scaled_pair(V x, V y) {
   // What is so much smaller counts for nothing, but would become subnormal. For the least numbers
   // this is negative, or no number, and does nothing.
   const V least = from_bits<V>(bits(largest) - (wide ? 100 : 40) * binade);
-  return {larger(least, ax) * scale, larger(least, ay) * scale, from_bits<V>(exponent - binade)};
+  const V xs = larger(least, ax), ys = larger(least, ay);
+  const V inverse = from_bits<V>(exponent - binade);
+  if (any_lane(smaller(xs, ys) < std::numeric_limits<Real>::min()))
+    return {times_power(xs, scale), times_power(ys, scale), inverse, true};
+  return {xs * scale, ys * scale, inverse, false};
 }
 
 /// For any two numbers. An infinite one counts more than a NaN.
@@ -71,7 +76,7 @@ inline double any_modulus(double x, double y) {
   if (is_infinite(x) || is_infinite(y)) return infinity<double>;
   if (is_nan(x) || is_nan(y)) return quieted(is_nan(x) ? x : y);
   if (x == 0 && y == 0) return 0;
-  const auto [xs, ys, inverse] = scaled_pair(x, y);
+  const auto [xs, ys, inverse, tiny] = scaled_pair(x, y);
   return value_of(root_in_parts(squares_in_parts(xs, ys))) * inverse;
 }
 
@@ -81,6 +86,20 @@ struct ModulusOfAnyPair {
     r = static_cast<Real>(any_modulus(x, y));
   }
 };
+
+/// A product that may be subnormal in the marked lanes, where multiplying would stop the processor:
+/// floats are narrowed, and doubles counted in units of 2^-1074.
+template <class V>
+inline V scaled_back(V root, V inverse, MaskOf<V> small) {
+  if constexpr (std::is_same_v<RealOf<V>, float>) {
+    return in_double([](auto a, auto b) { return a * b; }, root, inverse);
+  } else {
+    const V places = root * (inverse * 0x1p537) * 0x1p537;
+    const V normal = from_bits<V>(bits(places) - (uint64_t{1074} << 52));
+    const V r = select<V>(places < 0x1p52, subnormal(places), normal);
+    return select(small, r, root * select(small, all_lanes<V>(1), inverse));
+  }
+}
 
 /// A level gives the sum of the squares, in one or two parts, and the root of that.
 template <class Level>
@@ -94,9 +113,11 @@ struct Modulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> scaled(V x, V y, V& r) {
     using Real = RealOf<V>;
-    const auto [xs, ys, inverse] = scaled_pair(x, y);
-    r = Level::root(Level::squares(xs, ys)) * inverse;
-    const V largest = larger(magnitude(x), magnitude(y));
+    const auto [xs, ys, inverse, tiny] = scaled_pair(x, y);
+    const V root = Level::root(Level::squares(xs, ys)),
+            largest = larger(magnitude(x), magnitude(y));
+    r = tiny ? scaled_back(root, inverse, largest < std::numeric_limits<Real>::min())
+             : root * inverse;
     return either(largest == infinity<Real>, unordered(x, y));
   }
 };
@@ -128,9 +149,10 @@ struct HighModulus : Modulus<HighModulus> {
 struct FastFloatModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
+    const MaskOf<V> beyond = outside_square_range(x, y);
+    if (every_lane(beyond)) return LowModulus::scaled(x, y, r);
     const V s = LowModulus::squares(squarable(x), squarable(y));
     r = s * inverse_root_estimate(s);
-    const MaskOf<V> beyond = outside_square_range(x, y);
     if (!any_lane(beyond)) return beyond;
     V root;
     const MaskOf<V> other = LowModulus::scaled(x, y, root);

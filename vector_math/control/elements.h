@@ -75,7 +75,7 @@ inline void store_parts(const V* part, Element* to) {
   }
 }
 
-/// The same where only two or three of four lanes may be present; the last ones repeat the first.
+/// The same where only two or three of four lanes may be present; the last ones repeat one of them.
 /// The packs are not put together in memory, where reading them whole would have to wait for their
 /// parts.
 template <class Element, class V>
@@ -83,12 +83,18 @@ inline void load_present(const Element* from, int present, V* part) {
   using Real = typename ElementTraits<Element>::Real;
   if constexpr (lanes_of<V> == 4) {
     if (present < 4) {
+      if constexpr (parts_of<Element> == 1) {
+        const double pair = load<double>(reinterpret_cast<const double*>(from));
+        part[0] = std::bit_cast<V>(all_lanes<Double2>(pair));
+        if (present == 3) part[0] = _mm_movelh_ps(part[0], all_lanes<V>(load<Real>(from + 2)));
+      } else {
 #pragma GCC unroll 2
-      for (int k = 0; k < parts_of<Element>; ++k) {
-        const auto at = [=](int lane) {
-          return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
-        };
-        part[k] = V{at(0), at(1), present == 3 ? at(2) : at(0), at(0)};
+        for (int k = 0; k < parts_of<Element>; ++k) {
+          const auto at = [=](int lane) {
+            return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
+          };
+          part[k] = V{at(0), at(1), present == 3 ? at(2) : at(0), at(0)};
+        }
       }
       return;
     }

@@ -77,15 +77,16 @@ inline void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
 template <class V>
 inline void sine_cosine_of_float(V x, V& sine, V& cosine) {
   const V a = magnitude(x);
-  const auto [rest, quarters] = steps_of_float<4>(a);
+  const auto [rest, quarters] = steps_of_float<4>(turn_factors(a));
   const V t = select<V>(a < 0x1p-20, a, rest.high);
   by_quarter(quarters, sine_of_rest(t), cosine_of_rest(t), sine, cosine);
   sine = flip_sign(sine, bits(x));
 }
 
-// The functions of an x that lies at a step and a rest, and of the values of floats.
+// The functions of an x that lies at a step and a rest, and of the magnitudes of floats.
 
 struct Sine {
+  static constexpr bool is_odd = true;
   template <class V>
   static V at(V x, const Steps<V>& place) {
     return flip_sign(value_of(sine_at_step(place.j, place.rest)), bits(x));
@@ -95,13 +96,14 @@ struct Sine {
     return flip_sign(short_sine_at_step(place.j, place.rest.high), bits(x));
   }
   template <class V>
-  static V of_float(V x) {
-    const auto [rest, halves] = steps_of_float<2>(magnitude(x));
-    return flip_sign(float_sine_of_rest(rest.high), bits(x) ^ halves << 63);
+  static V of_float(TurnFactors<V> a) {
+    const auto [rest, halves] = steps_of_float<2>(a);
+    return flip_sign(float_sine_of_rest(rest.high), halves << 63);
   }
 };
 
 struct Cosine {
+  static constexpr bool is_odd = false;
   template <class V>
   static V at(V, const Steps<V>& place) {
     return value_of(sine_at_step(place.j + 128, place.rest));
@@ -111,13 +113,14 @@ struct Cosine {
     return short_sine_at_step(place.j + 128, place.rest.high);
   }
   template <class V>
-  static V of_float(V x) {
-    const auto [rest, halves] = steps_of_float<2, true>(magnitude(x));
+  static V of_float(TurnFactors<V> a) {
+    const auto [rest, halves] = steps_of_float<2, true>(a);
     return flip_sign(float_sine_of_rest(rest.high), halves << 63);
   }
 };
 
 struct Tangent {
+  static constexpr bool is_odd = true;
   template <class V>
   static V at(V x, const Steps<V>& place) {
     const auto sine = sine_at_step(place.j, place.rest),
@@ -130,13 +133,13 @@ struct Tangent {
     return Sine::short_at(x, place) / Cosine::short_at(x, place);
   }
   template <class V>
-  static V of_float(V x) {
-    const auto [rest, quarters] = steps_of_float<4>(magnitude(x));
+  static V of_float(TurnFactors<V> a) {
+    const auto [rest, quarters] = steps_of_float<4>(a);
     const V t = rest.high, z = t * t;
     const V p = (-0.095801772300000004 * t) * z + t;
     const V q = horner(z, 0.0097168583499999996, -0.429135777, 1.0);
     const MaskOf<V> odd = odd_lanes<V>(quarters);
-    return flip_sign(select(odd, q, p) / select(odd, p, q), bits(x) ^ quarters << 63);
+    return flip_sign(select(odd, q, p) / select(odd, p, q), quarters << 63);
   }
 };
 
@@ -163,7 +166,9 @@ struct AnySize {
       const auto place = steps_of<512>(magnitude(x));
       return r = Function::at(x, place), unsure(place);
     } else {
-      r = in_double([](auto wide) { return Function::of_float(wide); }, x);
+      const auto [low, high] = turn_factors(magnitude(x));
+      r = narrowed(Function::of_float(low), Function::of_float(high));
+      if (Function::is_odd) r = flip_sign(r, bits(x));
       return unsure_float(x);
     }
   }

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 
 #include "numeric/two_part.h"
@@ -70,12 +71,31 @@ inline Steps<V> steps_of(V a) {
   return {in_radians(turns, more), step.integer};
 }
 
-/// The same for the values of floats, whose m has 24 bits: within 2^-59 of a turn.
+/// The value of a float, m 2^k: its m of 24 bits, and 2^k / 2 pi in two parts.
+template <class V>
+struct TurnFactors {
+  V m;
+  Pair<V> turns;
+};
+template <class V>
+inline TurnFactors<V> turn_factors(V a) {
+  return {significand(a, 0x1p23), look_up<V>(float_turn_rows, float_turn_row(a))};
+}
+/// For four floats, which share the work on their exponents.
+inline std::array<TurnFactors<Double2>, 2> turn_factors(Float4 a) {
+  const __m128i exponents = _mm_srli_epi32(__m128i(bits(a)), 23);
+  const __m128i rows = _mm_subs_epu16(exponents, _mm_set1_epi32(107));
+  const auto n = row_numbers(std::bit_cast<BitsOf<Float4>>(rows));
+  const Float4 m = significand(a, 0x1p23f);
+  return {{{widened_low(m), look_up<Double2>(float_turn_rows, std::array{n[0], n[1]})},
+           {widened_high(m), look_up<Double2>(float_turn_rows, std::array{n[2], n[3]})}}};
+}
+
+/// The same for the values of floats, within 2^-59 of a turn.
 template <int N, bool from_quarter = false, class V>
-inline Steps<V> steps_of_float(V a) {
-  const auto [c0, c1] = look_up<V>(float_turn_rows, float_turn_row(a));
-  const V m = significand(a, 0x1p23);
-  const V p = from_quarter ? m * c0 + 0.25 : m * c0, q = m * c1;  // p is exact
+inline Steps<V> steps_of_float(TurnFactors<V> a) {
+  const V p = from_quarter ? a.m * a.turns.first + 0.25 : a.m * a.turns.first;  // exact
+  const V q = a.m * a.turns.second;
   const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
   return {{((p - step.value) + q) * 6.283185307179586, V{}}, step.integer};
 }

@@ -30,8 +30,8 @@ struct SineCosineLevel {
       sine = Sine::at(x, place), cosine = Cosine::at(x, place);
       return unsure(place);
     } else {
-      const V a = magnitude(x);
-      const auto low = steps_of_float<4>(widened_low(a)), high = steps_of_float<4>(widened_high(a));
+      const auto halves = turn_factors(magnitude(x));
+      const auto low = steps_of_float<4>(halves[0]), high = steps_of_float<4>(halves[1]);
       Double2 low_st, low_ct, high_st, high_ct;
       float_sine_cosine_of_rest(low.rest.high, low_st, low_ct);
       float_sine_cosine_of_rest(high.rest.high, high_st, high_ct);
