@@ -175,7 +175,7 @@ template <class T>
 static uint8_t needed_moments(const Call<T>& call, MomentMethod method) {
   static_assert(item::central_4 == 1 << central_4 && item::central_sum_4 == item::sum << central_4);
   constexpr uint8_t averages = set_of(mean, raw_2, raw_3, raw_4), all = (1 << moment_count) - 1;
-  const uint32_t needed = call.required | call.required >> __builtin_ctz(item::sum);
+  const uint32_t needed = call.required | call.required >> item::place(item::sum);
   if (method == MomentMethod::fast) return needed & averages;
   return needed & (method == MomentMethod::known_mean ? all & ~set_of(mean) : all);
 }

@@ -327,6 +327,19 @@ struct Kernel {
     fold_packs<most>(values, i, end, variable, p, coefficients, moments);
   }
 
+  /// Folds one observation, whose values stand together, of all variables.
+  static void fold_row(const T* x, int64_t i, int64_t p, Coefficients<T>& coefficients,
+                       const Moments<T>& moments) {
+    for_elements<T>(p, [&]<class V>(V, int64_t variable) {
+      V s[moment_count];
+      read_moments(moments, variable, s);
+      const V d = fold_powers<method, kept, weighted>(s, load<V>(x + variable), coefficients, i);
+      fold_distances<method, kept, weighted>(s, d, coefficients, i);
+      write_moments(s, variable, moments);
+      if constexpr (cross) store(d, moments.distances + i * p + variable);
+    });
+  }
+
   /// Folds `count` observations of one variable, which are put together a few at a time.
   static void fold_apart(const T* x, int64_t stride, int64_t count, int64_t variable, int64_t p,
                          Coefficients<T>& coefficients, const Moments<T>& moments) {
@@ -450,19 +463,22 @@ struct Kernel {
     constexpr int64_t width = most_packs * lanes, line = 64 / sizeof(T);
     const bool by_row = data.by_observation() && data.chosen == nullptr;
     int64_t most = cross ? moment_tile : one_pass ? Coefficients<T>::most : end;
-    // Memory is read in its own order: of long rows, a page at a time. A single variable would wait
-    // while many coefficients are taken.
+    // Memory is read in its own order: of long rows, a page at a time. Longer ones are read one by
+    // one, unless there are many moments, which would be read and written for longer than the
+    // values.
     const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
-    if (data.by_observation() && row_bytes > 128)
+    const bool one_by_one = by_row && row_bytes > 2048 && !keeps(kept, raw_4);
+    if (data.by_observation() && row_bytes > 128 && !one_by_one)
       most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
-    else if (one_pass && p == 1)
+    else if (one_pass && p == 1)  // which would wait while many coefficients are taken
       most = moment_tile;
     Coefficients<T> coefficients;
     for (int64_t count; first < end; first += count) {
       count = std::min(most, end - first);
       take_weights(data, first, count, moments, coefficients);
-      int64_t variable = 0;
-      while (variable < p) {
+      for (int64_t i = 0; one_by_one && i < count; ++i)
+        fold_row(data.at(0, first + i), i, p, coefficients, moments);
+      for (int64_t variable = 0; variable < p && !one_by_one;) {
         // Where each variable stands elsewhere, the next ones are asked for before the processor
         // can foresee them.
         for (int64_t v = variable + width; !by_row && v < std::min(variable + 2 * width, p); ++v)
