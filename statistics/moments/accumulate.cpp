@@ -34,8 +34,7 @@ static void merge(int64_t p, Moments<double>& a, const Moments<T>& b, bool given
   if (b.weight == 0) return;
   if (a.weight == 0) {
     a.weight = b.weight, a.squared_weight = b.squared_weight;
-    for (int k = 0; k < moment_count; ++k) std::copy_n(b.of[k], p, a.of[k]);
-    if (a.cross != nullptr) std::copy_n(b.cross, p * p, a.cross);
+    std::copy_n(b.of[0], moments_size(p, a.cross != nullptr), a.of[0]);  // all stand together
     return;
   }
   const double W = a.weight + b.weight, fa = a.weight / W, fb = b.weight / W, h = a.weight * fb;

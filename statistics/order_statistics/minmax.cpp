@@ -14,6 +14,7 @@ template <class V>
 struct Extremes {
   V low, high;
   void take(V x) { low = smaller(x, low), high = larger(x, high); }
+  void join(Extremes other) { low = smaller(other.low, low), high = larger(other.high, high); }
 };
 
 /// The extremes of one variable.
@@ -32,33 +33,45 @@ static Extremes<T> scan_variable(const T* x, int64_t stride, int64_t n, Extremes
 #pragma GCC unroll 4
       for (int k = 0; k < packs; ++k) part[k].take(load<Pack>(x + i + k * lanes));
 #pragma GCC unroll 4
-    for (int k = 0; k < packs; ++k) {
+    for (int k = 1; k < packs; ++k) part[0].join(part[k]);
+    for (; i + lanes <= n; i += lanes) part[0].take(load<Pack>(x + i));
 #pragma GCC unroll 4
-      for (int lane = 0; lane < lanes; ++lane) {
-        seen.low = smaller(part[k].low[lane], seen.low);
-        seen.high = larger(part[k].high[lane], seen.high);
-      }
-    }
+    for (int lane = 0; lane < lanes; ++lane) seen.join({part[0].low[lane], part[0].high[lane]});
   }
   for (; i < n; ++i) seen.take(x[i * stride]);
   return seen;
 }
 
-/// The extremes of all variables, whose values stand together for each observation.
+/// Those of some packs of variables, whose values stand together for each observation.
+template <int packs, class V, class T>
+static inline void scan_packs(const T* x, int64_t stride, int64_t n, T* low, T* high) {
+  constexpr int lanes = lanes_of<V>;
+  Extremes<V> seen[packs];
+#pragma GCC unroll 4
+  for (int k = 0; k < packs; ++k) seen[k] = {load<V>(low + k * lanes), load<V>(high + k * lanes)};
+  for (int64_t i = 0; i < n; ++i, x += stride)
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) seen[k].take(load<V>(x + k * lanes));
+#pragma GCC unroll 4
+  for (int k = 0; k < packs; ++k)
+    store(seen[k].low, low + k * lanes), store(seen[k].high, high + k * lanes);
+}
+
+/// The extremes of all variables in that storage.
 template <class T>
 static void scan_observations(const Observations<T>& data, int64_t n, T* low, T* high) {
   // Short rows stay in the cache while they are read for one pack of variables after the other;
   // long ones are best read as they come.
   const int64_t p = data.variables, page = 4096 / static_cast<int64_t>(sizeof(T));
   const int64_t tile = p > page / 2 ? 1 : std::min<int64_t>(page / p, 32);
-  for (int64_t first = 0, end; first < n; first = end) {
-    end = std::min(first + tile, n);
-    for_elements<T>(p, [&]<class V>(V, int64_t v) {
-      Extremes<V> seen{load<V>(low + v), load<V>(high + v)};
-      const T* x = data.at(v, first);
-      seen.take(load<V>(x));
-      for (int64_t i = first + 1; i < end; ++i) seen.take(load<V>(x += p));
-      store(seen.low, low + v), store(seen.high, high + v);
+  for (int64_t first = 0, rows; first < n; first += rows) {
+    rows = std::min(tile, n - first);
+    const T* const x = data.at(0, first);
+    constexpr int64_t width = 4 * lanes_of<PackOf<T>>;
+    int64_t v = 0;
+    for (; v + width <= p; v += width) scan_packs<4, PackOf<T>>(x + v, p, rows, low + v, high + v);
+    for_elements<T>(p - v, [&]<class V>(V, int64_t k) {
+      scan_packs<1, V>(x + v + k, p, rows, low + v + k, high + v + k);
     });
   }
 }
@@ -79,25 +92,27 @@ static int32_t minmax(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSM
 
   const int64_t p = data.variables;
   IncludedVariables included;
-  NearScratch<T, 128> seen;
-  T *const low = seen.take(2 * p), *const high = low + p;
-  if (low == nullptr || !included.read(task, p)) return RSG_SS_NO_MEMORY;
+  if (!included.read(task, p)) return RSG_SS_NO_MEMORY;
   const auto minimum = static_cast<T*>(task.minimum), maximum = static_cast<T*>(task.maximum);
-  std::fill_n(low, 2 * p, T{0});
-  if (wants_low) std::copy_n(minimum, p, low);
-  if (wants_high) std::copy_n(maximum, p, high);
-
   // Whole rows are read faster than every eighth value of them.
   if (!data.by_observation() || included.count() <= p / 8) {
     for (int64_t k = 0; k < included.count(); ++k) {
       const int64_t v = included[k];
       const Extremes<T> extremes =
-          scan_variable(data.at(v, 0), data.observation_stride, n, {low[v], high[v]});
-      low[v] = extremes.low, high[v] = extremes.high;
+          scan_variable(data.at(v, 0), data.observation_stride, n,
+                        {wants_low ? minimum[v] : 0, wants_high ? maximum[v] : 0});
+      if (wants_low) minimum[v] = extremes.low;
+      if (wants_high) maximum[v] = extremes.high;
     }
-  } else {
-    scan_observations(data, n, low, high);
+    return RSG_SS_OK;
   }
+  NearScratch<T, 128> seen;
+  T *const low = seen.take(2 * p), *const high = low + p;
+  if (low == nullptr) return RSG_SS_NO_MEMORY;
+  std::fill_n(low, 2 * p, T{0});
+  if (wants_low) std::copy_n(minimum, p, low);
+  if (wants_high) std::copy_n(maximum, p, high);
+  scan_observations(data, n, low, high);
   for (int64_t k = 0; k < included.count(); ++k) {
     const int64_t v = included[k];
     if (wants_low) minimum[v] = low[v];
