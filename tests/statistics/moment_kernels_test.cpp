@@ -133,14 +133,14 @@ TYPED_TEST(MomentKernels, TakeAMeanThatIsGiven) {
   }
 }
 
-/// All kernels on 1 to 17 variables: what must not make a difference makes none in any bit.
+/// All kernels on 1 to 17 variables, and on many: what must not make a difference makes none in any bit.
 TYPED_TEST(MomentKernels, DependOnTheValuesOnly) {
   using T = TypeParam;
   constexpr int64_t n = 70, padding = 3;
   constexpr T nan = std::numeric_limits<T>::quiet_NaN();
   std::mt19937 random(1);
   std::normal_distribution<T> normal(1, 2);
-  for (int64_t p = 1; p <= 17; ++p) {
+  for (int64_t p = 1; p <= 600; p += p < 17 ? 1 : 583) {
     std::vector<T> by_variable(n * p), by_observation(n * (p + padding), nan), ones(n, 1);
     for (int64_t v = 0; v < p; ++v)
       for (int64_t i = 0; i < n; ++i)

@@ -200,7 +200,7 @@ TYPED_TEST(OrderStatistics, WeightedMediansCrossTheirShareOfTheWeight) {
 TYPED_TEST(OrderStatistics, GoOnFromEarlierExtremes) {
   using T = TypeParam;
   constexpr int64_t n = 101;
-  for (const int64_t p : {1, 3, 11}) {
+  for (const int64_t p : {1, 3, 21}) {
     for (const int64_t storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
       std::vector<T> x = normal_numbers<T>(p * n);
       x[17] = nan<T>;
