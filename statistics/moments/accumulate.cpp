@@ -76,6 +76,53 @@ struct Slices {
   int64_t run;  // the most observations that are folded in one go
 };
 
+/// Adds the products of `height` columns with two others, which sum up in registers.
+template <int height, class T>
+static void add_block(int64_t rows, const T* left, const T* right, int64_t p, T* cross) {
+  using Pack = PackOf<T>;
+  constexpr int lanes = lanes_of<Pack>;
+  Pack sums[height][2] = {};
+  int64_t i = 0;
+  for (; i + lanes <= rows; i += lanes) {
+    const Pack a = load<Pack>(right + i), b = load<Pack>(right + rows + i);
+#pragma GCC unroll 4
+    for (int j = 0; j < height; ++j) {
+      const Pack x = load<Pack>(left + j * rows + i);
+      sums[j][0] += x * a, sums[j][1] += x * b;
+    }
+  }
+  for (int j = 0; j < height; ++j)
+    for (int k = 0; k < 2; ++k) {
+      T sum = 0;
+      for (int lane = 0; lane < lanes; ++lane) sum += sums[j][k][lane];
+      for (int64_t row = i; row < rows; ++row) sum += left[j * rows + row] * right[k * rows + row];
+      cross[j * p + k] += sum;
+    }
+}
+
+/// Adds the products of all columns to the lower triangle, and some to the upper one.
+template <class T>
+static void add_all_products(int64_t rows, const T* left, const T* right, int64_t p, T* cross) {
+  for (int64_t j = 0, height; j < p; j += height) {
+    height = p - j >= 4 ? 4 : p - j >= 2 ? 2 : 1;
+    for (int64_t k = 0; k < j + height; k += 2) {
+      const T *const a = left + j * rows, *const b = right + k * rows;
+      T* const corner = cross + j * p + k;
+      if (k + 1 == p)
+        for (int64_t v = 0; v < height; ++v) corner[v * p] += dot(rows, a + v * rows, b);
+      else if (height == 4)
+        add_block<4>(rows, a, b, p, corner);
+      else if (height == 2)
+        add_block<2>(rows, a, b, p, corner);
+      else
+        add_block<1>(rows, a, b, p, corner);
+    }
+  }
+}
+
+/// For few variables, a matrix multiply would take longer to begin than to end.
+constexpr int64_t few_variables = 16;
+
 /// Adds sum w (x - m)(x - m)^T over some observations to the cross-products. `centred` has room for
 /// copies of the distances by variable, without and with their weights.
 template <class T>
@@ -95,13 +142,9 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
     if (weights != nullptr)
       transform(rows, d, weights, wd, [](auto distance, auto w) { return distance * w; });
   }
-  // For few variables, a matrix multiply would take longer to begin than to end.
-  constexpr int64_t few = 4;
   const T one = 1;
-  if (p <= few)
-    for (int64_t j = 0; j < p; ++j)
-      for (int64_t k = 0; k <= j; ++k)
-        cross[j * p + k] += dot(rows, heavy + j * rows, centred + k * rows);
+  if (p <= few_variables)
+    add_all_products(rows, heavy, centred, p, cross);
   else if (weights == nullptr)
     LinearAlgebra<T>::syrk("U", "T", &p, &rows, &one, centred, &rows, &one, cross, &p);
   else
@@ -140,7 +183,10 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
       int64_t skipped = 0;
       while (data.weights != nullptr && skipped < count && data.weights[i + skipped] == 0)
         ++skipped;
-      add_products(data, i + skipped, count - skipped, run.of[mean], work, run.cross);
+      // Small products are made of what the first cache holds.
+      const int64_t tile = p <= few_variables ? 256 : count;
+      for (int64_t row = skipped; row < count; row += tile)
+        add_products(data, i + row, std::min(tile, count - row), run.of[mean], work, run.cross);
     }
     merge(p, part, run, given_mean);
   }
