@@ -171,19 +171,24 @@ TYPED_TEST(BasicEstimates, GiveTheWorkedExample) {
 
 TYPED_TEST(BasicEstimates, AgreeWithTheirDefinitions) {
   using T = TypeParam;
-  constexpr int64_t p = 5, n = 5000;
-  const std::vector<T> x = normal_numbers<T>(p * n, 1), given = {1, 0.5, 1, 2, 1};
+  constexpr int64_t n = 5000;
   std::vector<T> weights = normal_numbers<T>(n, 1);
   for (T& w : weights) w = std::fabs(w);
-  for (const int64_t storage : {RSG_SS_BY_VARIABLE, RSG_SS_BY_OBSERVATION}) {
-    for (const bool weighted : {false, true}) {
+  for (const int64_t p : {5, 20}) {  // few variables, and enough for a matrix multiply
+    const std::vector<T> x = normal_numbers<T>(p * n, 1);
+    std::vector<T> given(p, 1);
+    given[1] = 0.5, given[3] = 2;
+    for (const auto& [storage, weighted] : {std::pair{RSG_SS_BY_VARIABLE, false},
+                                            {RSG_SS_BY_VARIABLE, true},
+                                            {RSG_SS_BY_OBSERVATION, false},
+                                            {RSG_SS_BY_OBSERVATION, true}}) {
       Data<T> data(p, n, storage, x, weighted ? weights : std::vector<T>{});
       const Exact sample(data), about_given(data, given.data());
       for (const auto& threader : {test::serial_threader, test::eight_threads}) {
         for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS, RSG_SS_KNOWN_MEAN}) {
           SCOPED_TRACE(testing::Message()
-                       << "storage " << storage << ", weighted " << weighted << ", threads "
-                       << threader.thread_count() << ", method " << method);
+                       << p << " variables, storage " << storage << ", weighted " << weighted
+                       << ", threads " << threader.thread_count() << ", method " << method);
           Results<T> results(data.task, p);
           const bool known = method == RSG_SS_KNOWN_MEAN;
           if (known) results.vector[0] = given;
