@@ -43,6 +43,11 @@ inline bool uses_values(DFSplineKind kind) {
          kind == DFSplineKind::look_up;
 }
 
+/// Whether a polynomial belongs to every cell.
+inline bool has_polynomials(DFSplineKind kind) {
+  return !uses_values(kind) && kind != DFSplineKind::quadratic_with_knots;
+}
+
 /// The cells of a uniform partition must agree with the breakpoints that its step gives.
 template <class T>
 std::optional<CellSearch<T>> evaluation_search(const TaskView<T>& task, int64_t sitehint,

@@ -191,10 +191,6 @@ class Steps {
   FunctionValues<T> values_ = {};
 };
 
-inline bool has_polynomials(DFSplineKind kind) {
-  return !uses_values(kind) && kind != DFSplineKind::quadratic_with_knots;
-}
-
 /// Calls use with the pieces of the task's spline, and returns its answer.
 template <bool user, class T, class Use>
 auto with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {

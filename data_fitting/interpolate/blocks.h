@@ -128,22 +128,15 @@ bool all_below(int64_t n, const T* x, T bound) {
   return others == 0;
 }
 
-/// Sorted sites are often so close that one cell holds all of them. False when they are not.
+/// Sorted sites are often so close that one piece holds all of them. False when they are not.
 template <class T>
-bool interpolate_in_one_cell(const Interpolation<T>& in, int64_t first, const SiteGroup<T>& block,
-                             int64_t& sorted_from) {
-  if (block.count <= 0 || in.search.method != sorted_search ||
-      in.kind == DFSplineKind::quadratic_with_knots)
-    return false;
-  find_cells(in.search, 1, block.site, sorted_from, block.cell);
-  const int64_t nx = in.task.nx, shared = sorted_from;
-  if (shared < nx && !all_below(block.count, block.site, in.task.x[shared])) return false;
-  const int64_t piece = std::clamp<int64_t>(shared - 1, 0, nx - 2);
-  if (!with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, piece); }))
-    return false;
-  std::fill_n(block.cell, block.count, shared);
-  store_cells(in, first, block.count, block.cell, DF_OK);
-  return true;
+bool interpolate_in_one_piece(const Interpolation<T>& in, const SiteGroup<T>& block,
+                              int64_t& sorted_from) {
+  if (in.search.method != sorted_search || block.count <= 0) return false;
+  find_cells(in.search, 1, block.site, sorted_from, block.piece);
+  const int64_t piece = sorted_from;
+  return (piece == in.search.nx || all_below(block.count, block.site, in.search.x[piece])) &&
+         with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, piece); });
 }
 
 /// The sites from `first` on, at most a block. sorted_from is where a sorted search goes on. The
@@ -161,7 +154,11 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
                               .r = in.r + first * in.layout.site,
                               .layout = &in.layout};
   if (in.user.any()) return interpolate_with_callbacks(in, first, block, sorted_from);
-  if (interpolate_in_one_cell(in, first, block, sorted_from)) return DF_OK;
+  if (in.finds_pieces) {
+    if (interpolate_in_one_piece(in, block, sorted_from)) return DF_OK;
+    find_pieces_at_once(in, block, sorted_from);
+    return evaluate(in, block);
+  }
 
   int32_t status = find_cells(in.search, count, block.site, sorted_from, cell);
   store_cells(in, first, count, cell, status);

@@ -89,6 +89,23 @@ template <class T>
   return DF_OK;
 }
 
+/// Prepares the search for many sites whose cells nobody asks for. Whether it finds their pieces.
+template <class T>
+bool narrow_search(CellSearch<T>& search, const TaskView<T>& task, int64_t n, const T* site,
+                   int64_t sitehint) {
+  if (search.method == uniform_search) return task.nx < most_in_packs<T>;
+  // Many sites in order lie close together in each block. A few are found faster each for itself.
+  const bool many = n > block_sites && n > task.nx / 16;
+  if (search.method == hybrid_search && sitehint == DF_UNIFORM_SITES && many && site[0] <= site[1])
+    search.method = sorted_search;
+  if (search.method == sorted_search && !many && ascending(n, site)) search.method = hybrid_search;
+  if (search.method != sorted_search && (search.method != hybrid_search || task.nx > 256))
+    return false;
+  // Among the breakpoints between the ends, the cells are the pieces.
+  ++search.x, search.nx -= 2;
+  return true;
+}
+
 /// Any other call.
 template <class T>
 [[gnu::noinline]] int32_t interpolate_sites(const DFTask1D* task, DFSplineKind kind, int64_t type,
@@ -108,11 +125,9 @@ template <class T>
     if (missing < 0) return missing;
   }
 
-  // Evenly spread sites are sorted, too, unless they go down. Few of them would walk too far.
-  if (search->method == hybrid_search && sitehint == DF_UNIFORM_SITES && !user.any() &&
-      n > 1 + view.nx / 16 && site[0] <= site[1])
-    search->method = sorted_search;
   const bool wants_cells = (type & DF_WANT_CELLS) != 0;
+  const bool finds_pieces = n > 1 && !wants_cells && !user.any() && has_polynomials(kind) &&
+                            narrow_search(*search, view, n, site, sitehint);
   const bool by_site = rhint == DF_BY_FUNCTION || rhint == DF_SEPARATE_ARRAYS;
   const Orders orders(ndorder, dorder, (task->flags & 1) != 0);
   const Layout layout =
@@ -126,7 +141,8 @@ template <class T>
                                .layout = layout,
                                .cell = wants_cells ? cell : nullptr,
                                .user = user,
-                               .all_or_none = !by_site};
+                               .all_or_none = !by_site,
+                               .finds_pieces = finds_pieces};
 
   if (n == 1 && !wants_cells && !in.sites.spread && ndorder <= 4 && task->ny <= 1 &&
       search_cb == nullptr) {

@@ -3,6 +3,7 @@
 
 #include "data_fitting/evaluation.h"
 #include "data_fitting/interpolate/derivatives.h"
+#include "data_fitting/search/search_methods.h"
 #include "frame/scratch.h"
 #include "numeric/loops.h"
 
@@ -61,7 +62,8 @@ struct Interpolation {
   const Layout& layout;
   void* cell;  // null when the cells aren't wanted
   const CallersSplines<DFInterpCallback>& user;
-  bool all_or_none;  // of a block's results, when something fails
+  bool all_or_none;   // of a block's results, when something fails
+  bool finds_pieces;  // at once: among the inner breakpoints, the cells are the pieces
 };
 
 constexpr int64_t block_sites = 64;
@@ -149,6 +151,29 @@ int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
     }
   }
   return DF_OK;
+}
+
+/// The same without cells.
+template <class T>
+void find_pieces_at_once(const Interpolation<T>& in, const SiteGroup<T>& group,
+                         int64_t& sorted_from) {
+  const int64_t count = group.count;
+  const T *const site = group.site, *const x = in.task.x;
+  int64_t* const piece = group.piece;
+  T* const distance = group.distance;
+  if (!in.task.uniform) {
+    plain_cells(in.search, count, site, sorted_from, piece);
+    for (int64_t i = 0; i < count; ++i) distance[i] = site[i] - x[piece[i]];
+    return;
+  }
+  const T first = x[0], step = in.task.step, inverse_step = in.search.parameter;
+  const T last_piece = static_cast<T>(in.task.nx - 2);
+  for_elements<T>(count, [=](auto pack, int64_t i) {
+    using V = decltype(pack);
+    const V s = load<V>(site + i), place = larger((s - first) * inverse_step, V{});
+    const V whole = store_cells(smaller(place, all_lanes<V>(last_piece)), piece + i);
+    store(s - (whole * step + first), distance + i);
+  });
 }
 
 template <class T>

@@ -22,10 +22,9 @@ std::optional<CellSearch<T>> choose_search(const DFTask1D& task, int64_t sitehin
     return with(uniform_search, static_cast<T>(static_cast<double>(cells) / (x[1] - x[0])));
   if (task.xhint == DF_QUASI_UNIFORM)
     return with(quasi_uniform_search, static_cast<T>(cells) / (x[cells] - x[0]));
-  if (sitehint == DF_SORTED_SITES) return with(sorted_search, 0);
-  if (data_hint == nullptr || data_hint[1] == 0)
-    return with(hybrid_search,
-                sizeof(T) == sizeof(double) ? task.inv_bin_width.d : task.inv_bin_width.s);
+  const T bin = sizeof(T) == sizeof(double) ? task.inv_bin_width.d : task.inv_bin_width.s;
+  if (sitehint == DF_SORTED_SITES) return with(sorted_search, bin);
+  if (data_hint == nullptr || data_hint[1] == 0) return with(hybrid_search, bin);
   const T peak = data_hint[4];
   if (data_hint[1] == 1 && peak >= 0 && peak <= static_cast<T>(task.nx))
     return with(peak_search, peak);

@@ -47,22 +47,38 @@ int64_t correct_cell(int64_t nx, const T* x, int64_t k, T s) {
   return walk_down(x, k, s);
 }
 
-/// The integers of a pack of numbers from 0 to below 2^31, cut toward 0, as cells.
-inline void store_cells(Double2 x, int64_t* cell) {
+/// Cuts numbers from 0 to below 2^31 toward 0, stores them as cells, and returns them as numbers.
+inline Double2 store_cells(Double2 x, int64_t* cell) {
   const __m128i two = _mm_cvttpd_epi32(x);
   _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(two, _mm_setzero_si128()));
+  return _mm_cvtepi32_pd(two);
 }
-inline void store_cells(Double2 x, int32_t* cell) {
-  _mm_storel_epi64(reinterpret_cast<__m128i*>(cell), _mm_cvttpd_epi32(x));
+inline Double2 store_cells(Double2 x, int32_t* cell) {
+  const __m128i two = _mm_cvttpd_epi32(x);
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(cell), two);
+  return _mm_cvtepi32_pd(two);
 }
-inline void store_cells(Float4 x, int64_t* cell) {
+inline Float4 store_cells(Float4 x, int64_t* cell) {
   const __m128i four = _mm_cvttps_epi32(x), zero = _mm_setzero_si128();
   _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(four, zero));
   _mm_storeu_si128(reinterpret_cast<__m128i*>(cell + 2), _mm_unpackhi_epi32(four, zero));
+  return _mm_cvtepi32_ps(four);
 }
-inline void store_cells(Float4 x, int32_t* cell) {
-  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_cvttps_epi32(x));
+inline Float4 store_cells(Float4 x, int32_t* cell) {
+  const __m128i four = _mm_cvttps_epi32(x);
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), four);
+  return _mm_cvtepi32_ps(four);
 }
+template <class T, class Cell>
+T store_cells(T x, Cell* cell) {
+  const int32_t one = truncate(x);
+  *cell = one;
+  return static_cast<T>(one);
+}
+
+/// The most breakpoints whose cells a T and 32 bits can hold.
+template <class T>
+constexpr int64_t most_in_packs = sizeof(T) == sizeof(double) ? INT32_MAX : 1 << 24;
 
 template <class T, class Cell>
 void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
@@ -71,9 +87,8 @@ void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
   // As uniform_cell, where T holds every cell.
   using V = PackOf<T>;
   const V last = all_lanes<V>(static_cast<T>(nx - 1));
-  constexpr int64_t most = sizeof(T) == sizeof(double) ? INT32_MAX : 1 << 24;
   int64_t i = 0;
-  for (; nx < most && i + lanes_of<V> <= n; i += lanes_of<V>) {
+  for (; nx < most_in_packs<T> && i + lanes_of<V> <= n; i += lanes_of<V>) {
     const V s = load<V>(site + i);
     const V place = smaller(larger((s - first) * inverse_step, V{}), last);
     store_cells(zero_where<V>(negated(all_lanes<V>(first) <= s), place + T(1)), cell + i);
@@ -92,12 +107,13 @@ void quasi_uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, 
   }
 }
 
-/// How many of the ascending numbers x[0] to x[n - 1] are not greater than each of some sites. All
-/// take the same steps, which depend on n alone: the processor would guess others wrongly.
+/// The cells of some sites that lie in cells from `first` to `first` + n. All take the same steps,
+/// which depend on n alone: the processor would guess others wrongly.
 template <int sites, class T, class Cell>
-[[gnu::always_inline]] inline void count_up_to(int64_t n, const T* x, const T* site, Cell* cell) {
+[[gnu::always_inline]] inline void halve(int64_t first, int64_t n, const T* x, const T* site,
+                                         Cell* cell) {
   const T* base[sites];
-  for (int i = 0; i < sites; ++i) base[i] = x;
+  for (int i = 0; i < sites; ++i) base[i] = x + first;
   for (int64_t half; n > 1; n -= half) {
     half = n / 2;
 #pragma GCC unroll 8
@@ -105,6 +121,30 @@ template <int sites, class T, class Cell>
       base[i] += half & -static_cast<int64_t>(base[i][half - 1] <= site[i]);
   }
   for (int i = 0; i < sites; ++i) cell[i] = static_cast<Cell>(base[i] - x + (*base[i] <= site[i]));
+}
+
+/// The cells of n sites that lie in cells from `first` to `last`: few breakpoints are all compared
+/// with every site, more are halved.
+template <class T, class Cell>
+void cells_between(int64_t first, int64_t last, const T* x, int64_t n, const T* site, Cell* cell) {
+  if (last - first > 12) {
+    constexpr int together = 8;  // each step waits for the memory
+    for (; n >= together; n -= together, site += together, cell += together)
+      halve<together>(first, last - first, x, site, cell);
+    for (; n > 0; --n) halve<1>(first, last - first, x, site++, cell++);
+    return;
+  }
+  for_elements<T>(n, [=](auto pack, int64_t i) {
+    using V = decltype(pack);
+    const V s = load<V>(site + i);
+    BitsOf<V> count = BitsOf<V>{} + static_cast<BitsOf<T>>(first);
+    for (int64_t k = first; k < last; ++k) count += ones_where<V>(all_lanes<V>(x[k]) <= s);
+    if constexpr (lanes_of<V> == 1)
+      cell[i] = static_cast<Cell>(count);
+    else
+      for (int lane = 0; lane < lanes_of<V>; ++lane)
+        cell[i + lane] = static_cast<Cell>(count[lane]);
+  });
 }
 
 /// As walk_up. Once it is far, the steps double.
@@ -120,12 +160,31 @@ int64_t leap_up(int64_t nx, const T* x, int64_t k, T s) {
   return std::upper_bound(x + k, x + std::min(k + step, nx), s, greater) - x;
 }
 
+/// Whether no number is less than the one before. Not where a NaN is among several.
+template <class T>
+bool ascending(int64_t n, const T* x) {
+  unsigned others = 0;
+  for_elements<T>(n - 1, [&](auto pack, int64_t i) {
+    using V = decltype(pack);
+    others |= lane_bits(negated(load<V>(x + i) <= load<V>(x + i + 1)));
+  });
+  return others == 0;
+}
+
 /// Ascending sites: goes on from cell p, never back, and returns the last cell. What is not a
 /// number gets cell nx, and doesn't count for those behind it.
 template <class T, class Cell>
 int64_t sorted_cells(const CellSearch<T>& search, int64_t p, int64_t n, const T* site, Cell* cell) {
   const auto [nx, x] = std::pair(search.nx, search.x);
   p = std::max<int64_t>(p, 0);
+  constexpr int64_t run = 64;
+  for (; n > 1; n -= run, site += run, cell += run) {
+    const int64_t count = std::min(n, run);
+    if (!ascending(count, site)) break;
+    const int64_t last = leap_up(nx, x, p, site[count - 1]);
+    cells_between(p, last, x, count, site, cell);
+    p = last;
+  }
   for (int64_t i = 0; i < n; ++i) {
     const int64_t found = leap_up(nx, x, p, site[i]);
     cell[i] = static_cast<Cell>(found);
@@ -144,31 +203,6 @@ void peak_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cel
     cell[i] =
         static_cast<Cell>(above ? walk_up(nx, x, peak, site[i]) : walk_down(x, peak, site[i]));
   }
-}
-
-/// The same for every site, by comparing it with each breakpoint: the fastest way among few.
-template <class T, class Cell>
-void counted_cells(int64_t nx, const T* x, int64_t n, const T* site, Cell* cell) {
-  for_elements<T>(n, [=](auto pack, int64_t i) {
-    using V = decltype(pack);
-    const V s = load<V>(site + i);
-    BitsOf<V> count{};
-    for (int64_t k = 0; k < nx; ++k) count += ones_where<V>(all_lanes<V>(x[k]) <= s);
-    if constexpr (lanes_of<V> == 1)
-      cell[i] = static_cast<Cell>(count);
-    else
-      for (int lane = 0; lane < lanes_of<V>; ++lane)
-        cell[i + lane] = static_cast<Cell>(count[lane]);
-  });
-}
-
-/// The same by halving the breakpoints.
-template <class T, class Cell>
-void halved_cells(int64_t nx, const T* x, int64_t n, const T* site, Cell* cell) {
-  constexpr int together = 8;  // each step waits for the memory
-  for (; n >= together; n -= together, site += together, cell += together)
-    count_up_to<together>(nx, x, site, cell);
-  for (; n > 0; --n) count_up_to<1>(nx, x, site++, cell++);
 }
 
 /// Halves the breakpoints around the site's bin, for a group of sites at once. The bins may belong
@@ -200,7 +234,7 @@ void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
       const int64_t found = low[i] + 1;
       const bool holds = (x[low[i]] <= site[i]) & (site[i] < x[found]);
       cell[i] = static_cast<Cell>(found);
-      if (!holds) count_up_to<1>(nx, x, site + i, cell + i);
+      if (!holds) halve<1>(0, nx, x, site + i, cell + i);
     }
   }
 }
@@ -213,8 +247,7 @@ void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* c
     *cell = static_cast<Cell>(std::upper_bound(search.x, search.x + search.nx, *site) - search.x);
     return;
   }
-  if (search.nx <= 12) return counted_cells(search.nx, search.x, n, site, cell);
-  if (search.nx <= 256) return halved_cells(search.nx, search.x, n, site, cell);
+  if (search.nx <= 256) return cells_between(0, search.nx, search.x, n, site, cell);
   cells_by_bins(search, n, site, cell);
 }
 

@@ -218,6 +218,38 @@ TYPED_TEST(Interpolation, CallersPiecesTakeTheirPlaces) {
       }
 }
 
+/// Where nobody asks for the cells, pieces are found without them.
+TYPED_TEST(Interpolation, CellsChangeNoResults) {
+  using T = TypeParam;
+  const Sample<T> sample(300, false);
+  for (const int64_t nx : {2, 3, 12, 30, 290})
+    for (const int64_t xhint : {DF_GENERAL, DF_UNIFORM})
+      for (const int64_t sitehint : {DF_LOOSE_SITES, DF_SORTED_SITES, DF_UNIFORM_SITES})
+        for (const int64_t n : {2, 20, 300}) {
+          std::vector<double> x(sample.x.begin(), sample.x.begin() + nx);
+          if (xhint == DF_UNIFORM) x = {x.front(), x.back()};
+          Request<T> spline(x, 4, 0, sample.c, {}, xhint, nx);
+          spline.sitehint = sitehint;
+          spline.orders = {1, 0, 0, 1};
+          std::vector<T> sites(sample.sites.begin(), sample.sites.begin() + n);
+          for (T& site : sites) site *= spline.x.back() / static_cast<T>(sample.x.back());
+          const auto expect_same = [&] {
+            spline.type = DF_WANT_CELLS;
+            const std::vector<T> expected = spline(sites, n);
+            spline.type = 0;
+            const std::vector<T> r = spline(sites, n);
+            for (size_t i = 0; i < r.size(); ++i)
+              ASSERT_TRUE(r[i] == expected[i] || (r[i] != r[i] && expected[i] != expected[i]))
+                  << nx << " " << xhint << " " << sitehint << " " << n << " " << i;
+          };
+          expect_same();
+          std::sort(sites.begin(), sites.end());
+          expect_same();
+          sites[n / 2] = std::numeric_limits<T>::quiet_NaN();
+          expect_same();
+        }
+}
+
 struct Call {
   char who;
   int64_t sites;
