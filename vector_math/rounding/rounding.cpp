@@ -21,7 +21,7 @@ constexpr RealOf<V> no_fraction_from = std::is_same_v<RealOf<V>, double> ? 0x1p5
 template <class V>
 V to_integer(V x) {
   constexpr auto c = no_fraction_from<V>;
-  const V sum = with_sign_of(x, zero_where(magnitude_from(x, c), all_lanes<V>(c)));
+  const V sum = with_sign_of(x, select<V>(magnitude(x) < c, all_lanes<V>(c), V{}));
   return (x + sum) - sum;
 }
 
