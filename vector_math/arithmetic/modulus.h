@@ -13,62 +13,71 @@
 
 namespace ozr {
 
-/// |x|, or a number whose square counts for nothing beside one in the range below, but is normal:
-/// smaller ones stop the processor.
+/// The larger and the smaller magnitude of two numbers.
 template <class V>
-inline V squarable(V x) {
-  return larger(all_lanes<V>(std::is_same_v<RealOf<V>, double> ? 0x1p-450 : 0x1p-62), magnitude(x));
+struct Sides {
+  V far, near;
+};
+template <class V>
+inline Sides<V> sides_of(V x, V y) {
+  const V ax = magnitude(x), ay = magnitude(y);
+  return {larger(ax, ay), smaller(ay, ax)};
 }
 
-/// Whether sqrt(x^2 + y^2) may need scaled numbers, or is not just that.
+/// A magnitude, or a number whose square counts for nothing beside one in the range below, but is
+/// normal: smaller ones stop the processor.
 template <class V>
-inline MaskOf<V> outside_square_range(V x, V y) {
+inline V squarable(V side) {
+  return larger(all_lanes<V>(std::is_same_v<RealOf<V>, double> ? 0x1p-450 : 0x1p-62), side);
+}
+
+/// Whether the larger side needs scaled numbers.
+template <class V>
+inline MaskOf<V> outside_square_range(V far) {
   using Real = RealOf<V>;
   constexpr bool wide = std::is_same_v<Real, double>;
-  const V largest = larger(magnitude(x), magnitude(y));
-  return either(outside(largest, Real(wide ? 0x1p-400 : 0x1p-40), Real(wide ? 0x1p500 : 0x1p60)),
-                unordered(x, y));
+  return outside(far, Real(wide ? 0x1p-400 : 0x1p-40), Real(wide ? 0x1p500 : 0x1p60));
 }
 
-/// x^2 + y^2 with an error near 2^-100, for squarable numbers.
+/// The sum of the squares with an error near 2^-100, for squarable sides.
 template <class V>
-inline TwoPart<V> squares_in_parts(V x, V y) {
-  const TwoPart<V> far = exact_square(larger(x, y)), near = exact_square(smaller(y, x));
-  const auto [high, low] = ordered_sum(far.high, near.high);
-  return {high, low + (far.low + near.low)};
+inline TwoPart<V> squares_in_parts(V far, V near) {
+  const TwoPart<V> a = exact_square(far), b = exact_square(near);
+  const auto [high, low] = ordered_sum(a.high, b.high);
+  return {high, low + (a.low + b.low)};
 }
 
 /// sqrt(x^2 + y^2) with an error near 2^-60, and the rounded sum of the squares.
 template <class V>
 inline TwoPart<V> modulus_in_parts(V x, V y, V& sum) {
-  const TwoPart<V> squares = squares_in_parts(squarable(x), squarable(y));
+  const auto [far, near] = sides_of(x, y);
+  const TwoPart<V> squares = squares_in_parts(squarable(far), squarable(near));
   sum = squares.high;
   return root_in_parts(squares);
 }
 
-/// Magnitudes times a power of two that takes the larger one near 1, and its inverse.
+/// The sides times a power of two that takes the larger one near 1, and its inverse.
 template <class V>
-struct ScaledPair {
-  V x, y, inverse;
-  bool tiny;  // whether some may be subnormal: their products would stop the processor
+struct ScaledSides {
+  V far, near, inverse;
+  bool tiny;  // whether some are subnormal: their products would stop the processor
 };
 template <class V>
-inline ScaledPair<V> scaled_pair(V x, V y) {
+inline ScaledSides<V> scaled(Sides<V> sides) {
   using Real = RealOf<V>;
   constexpr bool wide = std::is_same_v<Real, double>;
   constexpr BitsOf<Real> binade = BitsOf<Real>{1} << fraction_bits<V>;
-  const V ax = magnitude(x), ay = magnitude(y), largest = larger(ax, ay);
+  const V far = sides.far;
   const BitsOf<V> exponent =
-      bits(larger(largest, all_lanes<V>(wide ? 0x1p-900 : 0x1p-100))) & bits(infinity<Real>);
+      bits(larger(far, all_lanes<V>(wide ? 0x1p-900 : 0x1p-100))) & bits(infinity<Real>);
   const V scale = from_bits<V>(bits(infinity<Real>) - exponent);
+  const V inverse = from_bits<V>(exponent - binade);
   // What is so much smaller counts for nothing, but would become subnormal. For the least numbers
   // this is negative, or no number, and does nothing.
-  const V least = from_bits<V>(bits(largest) - (wide ? 100 : 40) * binade);
-  const V xs = larger(least, ax), ys = larger(least, ay);
-  const V inverse = from_bits<V>(exponent - binade);
-  if (any_lane(smaller(xs, ys) < std::numeric_limits<Real>::min()))
-    return {times_power(xs, scale), times_power(ys, scale), inverse, true};
-  return {xs * scale, ys * scale, inverse, false};
+  const V near = larger(from_bits<V>(bits(far) - (wide ? 100 : 40) * binade), sides.near);
+  if (any_lane(near < std::numeric_limits<Real>::min()))
+    return {times_power(far, scale), times_power(near, scale), inverse, true};
+  return {far * scale, near * scale, inverse, false};
 }
 
 /// For any two numbers. An infinite one counts more than a NaN.
@@ -76,8 +85,8 @@ inline double any_modulus(double x, double y) {
   if (is_infinite(x) || is_infinite(y)) return infinity<double>;
   if (is_nan(x) || is_nan(y)) return quieted(is_nan(x) ? x : y);
   if (x == 0 && y == 0) return 0;
-  const auto [xs, ys, inverse, tiny] = scaled_pair(x, y);
-  return value_of(root_in_parts(squares_in_parts(xs, ys))) * inverse;
+  const auto [far, near, inverse, tiny] = scaled(sides_of(x, y));
+  return value_of(root_in_parts(squares_in_parts(far, near))) * inverse;
 }
 
 struct ModulusOfAnyPair {
@@ -106,26 +115,27 @@ template <class Level>
 struct Modulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
-    const MaskOf<V> beyond = outside_square_range(x, y);
-    if (any_lane(beyond)) return scaled(x, y, r);
-    return r = Level::root(Level::squares(squarable(x), squarable(y))), beyond;
+    const auto [far, near] = sides_of(x, y);
+    const MaskOf<V> beyond = either(outside_square_range(far), unordered(x, y));
+    if (any_lane(beyond)) return of_any_size(x, y, r);
+    return r = Level::root(Level::squares(far, squarable(near))), beyond;
   }
   template <class V>
-  static MaskOf<V> scaled(V x, V y, V& r) {
+  static MaskOf<V> of_any_size(V x, V y, V& r) {
     using Real = RealOf<V>;
-    const auto [xs, ys, inverse, tiny] = scaled_pair(x, y);
-    const V root = Level::root(Level::squares(xs, ys)),
-            largest = larger(magnitude(x), magnitude(y));
-    r = tiny ? scaled_back(root, inverse, largest < std::numeric_limits<Real>::min())
+    const Sides<V> sides = sides_of(x, y);
+    const auto [far, near, inverse, tiny] = scaled(sides);
+    const V root = Level::root(Level::squares(far, near));
+    r = tiny ? scaled_back(root, inverse, sides.far < std::numeric_limits<Real>::min())
              : root * inverse;
-    return either(largest == infinity<Real>, unordered(x, y));
+    return either(sides.far == infinity<Real>, unordered(x, y));
   }
 };
 
 struct LowModulus : Modulus<LowModulus> {
   template <class V>
-  static V squares(V x, V y) {
-    return x * x + y * y;
+  static V squares(V far, V near) {
+    return far * far + near * near;
   }
   template <class V>
   static V root(V s) {
@@ -136,8 +146,8 @@ struct LowModulus : Modulus<LowModulus> {
 struct HighModulus : Modulus<HighModulus> {
   static constexpr int packs = 1;
   template <class V>
-  static TwoPart<V> squares(V x, V y) {
-    return squares_in_parts(x, y);
+  static TwoPart<V> squares(V far, V near) {
+    return squares_in_parts(far, near);
   }
   template <class V>
   static V root(TwoPart<V> s) {
@@ -149,13 +159,14 @@ struct HighModulus : Modulus<HighModulus> {
 struct FastFloatModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
-    const MaskOf<V> beyond = outside_square_range(x, y);
-    if (every_lane(beyond)) return LowModulus::scaled(x, y, r);
-    const V s = LowModulus::squares(squarable(x), squarable(y));
+    const auto [far, near] = sides_of(x, y);
+    const MaskOf<V> beyond = either(outside_square_range(far), unordered(x, y));
+    if (every_lane(beyond)) return LowModulus::of_any_size(x, y, r);
+    const V s = LowModulus::squares(squarable(far), squarable(near));
     r = s * inverse_root_estimate(s);
     if (!any_lane(beyond)) return beyond;
     V root;
-    const MaskOf<V> other = LowModulus::scaled(x, y, root);
+    const MaskOf<V> other = LowModulus::of_any_size(x, y, root);
     return r = select(beyond, root, r), other;
   }
 };
