@@ -119,7 +119,8 @@ constexpr V from_bits(BitsOf<V> x) {
 /// old value of the register that it writes: a loop of look-ups then takes up to half as long
 /// again.
 inline uint64_t upper(BitsOf<Double2> n) {
-  return static_cast<uint64_t>(_mm_cvtsi128_si64(_mm_srli_si128(std::bit_cast<__m128i>(n), 8)));
+  return static_cast<uint64_t>(
+      _mm_cvtsi128_si64(_mm_shuffle_epi32(std::bit_cast<__m128i>(n), 0xEE)));
 }
 
 // ---- Tables ----
