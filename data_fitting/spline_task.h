@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "numeric/packs.h"
 #include "ozr_data_fitting.h"
 
 namespace ozr {
@@ -49,7 +50,7 @@ struct TaskView {
 };
 
 /// The cells between listed breakpoints; cell i runs from breakpoint i to i + 1. Equations between
-/// neighbouring cells take their widths as weights.
+/// neighbouring cells take their widths as weights. A pack V holds those of the cells from i on.
 template <class T>
 struct ListedCells {
   static constexpr bool uniform = false;
@@ -59,12 +60,20 @@ struct ListedCells {
   /// How far v lies right of breakpoint i.
   T offset(T v, int64_t i) const { return v - x[i]; }
   T width(int64_t i) const { return x[i + 1] - x[i]; }
-  T inverse(int64_t i) const { return 1 / width(i); }
-  T inverse_square(int64_t i) const { return inverse(i) * inverse(i); }
-  T weight(int64_t i) const { return width(i); }
+  template <class V = T>
+  V weight(int64_t i) const {
+    return load<V>(x + i + 1) - load<V>(x + i);
+  }
   /// Of the two cells that meet at breakpoint i, taken from the breakpoints: exact where the sum of
   /// the widths is not.
-  T weight_at(int64_t i) const { return x[i + 1] - x[i - 1]; }
+  template <class V = T>
+  V weight_at(int64_t i) const {
+    return load<V>(x + i + 1) - load<V>(x + i - 1);
+  }
+  template <class V = T>
+  V inverse(int64_t i) const {
+    return 1 / weight<V>(i);
+  }
 };
 
 /// Cells of one width. Their equations are divided by it, so that all weights are 1.
@@ -79,10 +88,18 @@ struct UniformCells {
   T breakpoint(int64_t i) const { return static_cast<T>(i) * step + first; }
   T offset(T v, int64_t i) const { return v - first - static_cast<T>(i) * step; }
   T width(int64_t) const { return step; }
-  T inverse(int64_t) const { return inverse_step; }
-  T inverse_square(int64_t) const { return inverse_step_square; }
-  T weight(int64_t) const { return 1; }
-  T weight_at(int64_t) const { return 2; }
+  template <class V = T>
+  V weight(int64_t) const {
+    return all_lanes<V>(1);
+  }
+  template <class V = T>
+  V weight_at(int64_t) const {
+    return all_lanes<V>(2);
+  }
+  template <class V = T>
+  V inverse(int64_t) const {
+    return all_lanes<V>(inverse_step);
+  }
 };
 
 /// Calls use(cells) with the cells of the task's partition, and returns its answer.

@@ -7,10 +7,22 @@
 #include <cmath>
 
 #include "data_fitting/construct/spline_ends.h"
+#include "numeric/loops.h"
 
 namespace ozr {
 
-constexpr int64_t run_length = 64;
+constexpr int64_t run_length = 256;
+
+/// Fewer cells go one by one: a pack that lies across two that were written just before waits until
+/// both are in the memory.
+constexpr int64_t few = 12;
+
+/// As for_elements, where there are enough.
+template <class T, class Step>
+static void each_element(int64_t n, Step step) {
+  if (n >= few) return for_elements<T>(n, step);
+  for (int64_t i = 0; i < n; ++i) step(T(), i);
+}
 
 /// A run of cells [start, end) and what their derivatives need of the two cells on either side.
 template <class T, class Cells>
@@ -19,7 +31,9 @@ struct CellRun {
   const Cells& cells;
   int64_t start, end;
   int64_t first, last;  // with the neighbours, as far as there are any
+  const T* y;           // from breakpoint `first` on
   T inverses[run_length + 4], slopes[run_length + 4];
+  T room[run_length + 5];  // for values that are strewn
 
   CellRun(const TaskView<T>& task, const Cells& cells, int64_t start, int64_t end)
       : task(task),
@@ -28,13 +42,32 @@ struct CellRun {
         end(end),
         first(std::max<int64_t>(start - 2, 0)),
         last(std::min(end + 2, task.nx - 1)) {
-    for (int64_t i = first; i < last; ++i) inverses[i - first] = cells.inverse(i);
+    each_element<T>(last - first, [cells, from = first, to = inverses](auto pack, int64_t i) {
+      using V = decltype(pack);
+      store<V>(cells.template inverse<V>(from + i), to + i);
+    });
   }
-  void take(const FunctionValues<T>& y) {
-    for (int64_t i = first; i < last; ++i) slopes[i - first] = (y[i + 1] - y[i]) * inverse(i);
+  void take(const FunctionValues<T>& values) {
+    y = values.first + first;
+    if (values.stride != 1) {
+      for (int64_t i = first; i <= last; ++i) room[i - first] = values[i];
+      y = room;
+    }
+    each_element<T>(last - first, [y = y, this](auto pack, int64_t i) {
+      using V = decltype(pack);
+      store<V>((load<V>(y + i + 1) - load<V>(y + i)) * load<V>(inverses + i), slopes + i);
+    });
   }
-  T inverse(int64_t i) const { return inverses[i - first]; }
-  T slope(int64_t i) const { return slopes[i - first]; }
+
+  // Of the cells from i on.
+  template <class V = T>
+  V inverse(int64_t i) const {
+    return load<V>(inverses + i - first);
+  }
+  template <class V = T>
+  V slope(int64_t i) const {
+    return load<V>(slopes + i - first);
+  }
 };
 
 /// The cells at the two sides of the breakpoint where a period closes.
@@ -50,9 +83,9 @@ struct Hermite {
   static constexpr CubicNeeds needs{3, true};
   static constexpr int64_t margin = 1;
 
-  template <class T, class Cells>
-  static T derivative(const CellRun<T, Cells>& run, int64_t i, bool) {
-    return run.task.ic[i - 1];
+  template <class V, class Run>
+  static V derivative(const Run& run, int64_t i, bool) {
+    return load<V>(run.task.ic + i - 1);
   }
   template <class T>
   static T closing(const TaskView<T>& task, const Closing<T>&) {
@@ -64,11 +97,12 @@ struct Bessel {
   static constexpr CubicNeeds needs{4};
   static constexpr int64_t margin = 1;
 
-  template <class T, class Cells>
-  static T derivative(const CellRun<T, Cells>& run, int64_t i, bool) {
-    const Cells& cells = run.cells;
-    return (cells.weight(i) * run.slope(i - 1) + cells.weight(i - 1) * run.slope(i)) /
-           cells.weight_at(i);
+  template <class V, class Run>
+  static V derivative(const Run& run, int64_t i, bool) {
+    const auto& cells = run.cells;
+    return (cells.template weight<V>(i) * run.template slope<V>(i - 1) +
+            cells.template weight<V>(i - 1) * run.template slope<V>(i)) /
+           cells.template weight_at<V>(i);
   }
   template <class T>
   static T closing(const TaskView<T>&, const Closing<T>& c) {
@@ -83,21 +117,31 @@ struct Akima {
 
   /// Where the slope hardly changes on either side, the plain mean. A sum of changes that is on the
   /// limit or not a number counts as small only when `strict`.
-  template <class T>
-  static T mean(T before, T after, T change_after, T change_before, bool strict) {
-    constexpr double limit = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;
-    const T changes = change_after + change_before;
-    if (strict ? !(changes > limit) : changes < limit) return (before + after) * T(0.5);
-    return (change_after * before + change_before * after) / changes;
+  template <class V>
+  static V mean(V before, V after, V change_after, V change_before, bool strict) {
+    constexpr RealOf<V> limit = sizeof(RealOf<V>) == sizeof(double) ? 1e-10 : 1e-6;
+    const V changes = change_after + change_before;
+    const MaskOf<V> small = strict ? negated(changes > limit) : changes < limit;
+    const V leaning =
+        (change_after * before + change_before * after) / select(small, all_lanes<V>(1), changes);
+    return select(small, (before + after) * RealOf<V>(0.5), leaning);
   }
 
-  template <class T, class Cells>
-  static T derivative(const CellRun<T, Cells>& run, int64_t i, bool strict) {
-    // Beyond the ends the slope is taken to change as much as here.
-    const T here = std::fabs(run.slope(i) - run.slope(i - 1));
-    const T after = i + 2 < run.task.nx ? std::fabs(run.slope(i + 1) - run.slope(i)) : here;
-    const T before = i > 1 ? std::fabs(run.slope(i - 1) - run.slope(i - 2)) : here;
-    return mean(run.slope(i - 1), run.slope(i), after, before, strict);
+  template <class V>
+  static V change(V before, V after) {
+    if constexpr (lanes_of<V> == 1) return std::fabs(after - before);
+    return magnitude(after - before);
+  }
+
+  /// Beyond the ends the slope is taken to change as much as at the breakpoint.
+  template <class V, class Run>
+  static V derivative(const Run& run, int64_t i, bool strict) {
+    const V before = run.template slope<V>(i - 1), after = run.template slope<V>(i);
+    const V here = change(before, after);
+    constexpr bool inner = lanes_of<V> != 1;
+    return mean(before, after,
+                inner || i + 2 < run.task.nx ? change(after, run.template slope<V>(i + 1)) : here,
+                inner || i > 1 ? change(run.template slope<V>(i - 2), before) : here, strict);
   }
   template <class T>
   static T closing(const TaskView<T>&, const Closing<T>& c) {
@@ -131,8 +175,9 @@ static T end_derivative(const CellRun<T, Cells>& run, const FunctionValues<T>& y
 
 /// Builds the cells [start, end) of the functions [f, last_f).
 template <class Kind, class T, class Cells>
-static void build_cells(const TaskView<T>& task, const Cells& cells, Ends ends, int64_t f,
-                        int64_t last_f, int64_t start, int64_t end, bool strict) {
+[[gnu::flatten]] static void build_cells(const TaskView<T>& task, const Cells& cells, Ends ends,
+                                         int64_t f, int64_t last_f, int64_t start, int64_t end,
+                                         bool strict) {
   const int64_t last_breakpoint = task.nx - 1;
   for (; start < end; start += run_length) {
     CellRun<T, Cells> run(task, cells, start, std::min(start + run_length, end));
@@ -140,18 +185,32 @@ static void build_cells(const TaskView<T>& task, const Cells& cells, Ends ends, 
       const auto y = task.values(function);
       run.take(y);
       T d[run_length + 1];
+      const auto derive = [&](auto pack, int64_t i) {
+        using V = decltype(pack);
+        store<V>(Kind::template derivative<V>(run, i, strict), d + i - start);
+      };
       const int64_t inner_end = std::min(run.end + 1, last_breakpoint);
-      for (int64_t i = std::max<int64_t>(start, 1); i < inner_end; ++i)
-        d[i - start] = Kind::derivative(run, i, strict);
+      const int64_t packs_end = std::min(inner_end, task.nx - Kind::margin) - lanes_of<PackOf<T>>;
+      for (int64_t i = std::max<int64_t>(start, 1); i < inner_end;) {
+        if (run.end - start >= few && i >= Kind::margin && i <= packs_end)
+          derive(PackOf<T>(), i), i += lanes_of<PackOf<T>>;
+        else
+          derive(T(), i), ++i;
+      }
       if (start == 0) d[0] = end_derivative<Kind>(run, y, ends.left, false, d[1]);
       if (run.end == last_breakpoint) {
         T* const at_end = d + (run.end - start);
         *at_end = end_derivative<Kind>(run, y, ends.right, true, at_end[-1]);
       }
-      T* const c = task.coefficients(function);
-      for (int64_t i = start; i < run.end; ++i)
-        write_cubics<T>({c + 4 * i}, y[i], run.slope(i), d[i - start], d[i - start + 1],
-                        run.inverse(i), run.inverse(i) * run.inverse(i));
+      T* const c = task.coefficients(function) + 4 * start;
+      each_element<T>(run.end - start, [&](auto pack, int64_t i) {
+        using V = decltype(pack);
+        std::array<T*, lanes_of<V>> to;
+        for (int lane = 0; lane < lanes_of<V>; ++lane) to[lane] = c + 4 * (i + lane);
+        const V inverse = run.template inverse<V>(start + i);
+        write_cubics(to, load<V>(run.y + start - run.first + i), run.template slope<V>(start + i),
+                     load<V>(d + i), load<V>(d + i + 1), inverse, inverse * inverse);
+      });
     }
   }
 }
