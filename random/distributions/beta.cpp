@@ -8,6 +8,7 @@
 // point t and a power of 1 - x right of it.
 //
 // p < 1 < q, and the other way round by reflection: A. C. Atkinson's switching method, 1979.
+#include "random/distributions/prepared.h"
 #include "random/distributions/rejection.h"
 
 namespace ozr {
@@ -15,24 +16,24 @@ namespace {
 
 /// u^(1/shape): a beta number whose other shape is 1.
 template <class Real>
-int32_t power(rsgStreamState* stream, int32_t n, Real* r, Real shape) {
+int32_t power(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real shape) {
   using Math = VectorMath<Real>;
   const int32_t status = draw(stream, n, r);
   if (status < 0) return status;
-  Math::block(Math::ln, n, r, r);
-  power_from_log(n, r, 1 / shape, r);
+  math.block(Math::ln, n, r, r);
+  math.power_from_log(n, r, 1 / shape, r);
   return status;
 }
 
 template <class Real>
-int32_t joehnk(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
+int32_t joehnk(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
   using Math = VectorMath<Real>;
-  const auto test = [=](Candidates<Real>& c) {
+  const auto test = [=, &math](Candidates<Real>& c) {
     const int32_t k = c.count;
-    Math::block(Math::ln, k, c.u, c.u);
-    Math::block(Math::ln, k, c.v, c.v);
-    power_from_log(k, c.u, 1 / p, c.u);
-    power_from_log(k, c.v, 1 / q, c.v);
+    math.block(Math::ln, k, c.u, c.u);
+    math.block(Math::ln, k, c.v, c.v);
+    math.power_from_log(k, c.u, 1 / p, c.u);
+    math.power_from_log(k, c.v, 1 / q, c.v);
     for (int32_t i = 0; i < k; ++i) {
       const Real sum = c.v[i] + c.u[i];
       c.accepted[i] = sum > 0 && 1 >= sum;
@@ -46,92 +47,118 @@ int32_t joehnk(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
 template <class Real>
 struct Switch {
   Real s1, s2;
-  Real t;             // where the parts meet
-  Real left;          // probability of the left part
-  Real ln_1_t, ln_t;  // what the tests subtract
-
-  int32_t run(rsgStreamState* stream, int32_t n, Real* r) const {
-    using Math = VectorMath<Real>;
-    const Real inverse_1 = 1 / s1, inverse_2 = 1 / s2;
-    const Real scale_left = accurate(Math::exp, accurate(Math::ln, left) * (0 - inverse_1)) * t;
-    const Real scale_right =
-        accurate(Math::exp, accurate(Math::ln, 1 - left) * (0 - inverse_2)) * (1 - t);
-
-    const auto test = [=, *this](int part, Candidates<Real>& c) {
-      const int32_t k = c.count;
-      Real* x = c.result;
-      const bool is_right = part == 1;
-      const Real inverse = is_right ? inverse_2 : inverse_1;
-      const Real scale = is_right ? scale_right : scale_left;
-      const Real slope = is_right ? 1 - s1 : 1 - s2, shift = is_right ? ln_t : ln_1_t;
-      Math::block(Math::ln, k, c.v, c.v);
-      if (is_right) transform(k, c.u, c.u, [](auto u) { return 1 - u; });
-      Math::block(Math::ln, k, c.u, c.u);
-      power_from_log(k, c.u, inverse, x);
-      // x is the distance from the part's own end, which is 1 for the right one.
-      transform(k, x, x, [=](auto e) { return e * scale; });
-      transform(k, x, c.u, [](auto distance) { return 1 - distance; });
-      if (is_right) std::copy_n(c.u, k, x);
-      Math::block(Math::ln, k, c.u, c.u);
-      for (int32_t i = 0; i < k; ++i) c.accepted[i] = 0 >= (c.u[i] - shift) * slope + c.v[i];
-    };
-    return reject<2, Real>(
-        stream, n, r, [left = left](Real u) { return !(left >= u); }, test);
-  }
+  Real left;                     // probability of the left part
+  Real ln_1_t, ln_t;             // of the point t where the parts meet: what the tests subtract
+  Real scale_left, scale_right;  // t left^(-1/s1) and (1 - t) (1 - left)^(-1/s2)
 };
 
 template <class Real>
-int32_t atkinson_whittaker(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
+Switch<Real> switch_at(GuardedMath& math, Real t, Real s1, Real s2, Real left, Real ln_1_t,
+                       Real ln_t) {
   using Math = VectorMath<Real>;
-  const Real root_p = accurate(Math::sqrt, p * (1 - p));
-  const Real root_q = accurate(Math::sqrt, q * (1 - q));
-  const Real t = root_p / (root_q + root_p);
-  Real logarithms[2] = {1 - t, t};
-  Math::block(Math::ln, 2, logarithms, logarithms);
-  const Real left = q * t / (p * (1 - t) + q * t);
-  return Switch<Real>{p, q, t, left, logarithms[0], logarithms[1]}.run(stream, n, r);
+  const auto power = [&](Real x, Real e) {
+    return math.accurate(Math::exp, math.accurate(Math::ln, x) * e);
+  };
+  return {s1,
+          s2,
+          left,
+          ln_1_t,
+          ln_t,
+          power(left, 0 - 1 / s1) * t,
+          power(1 - left, 0 - 1 / s2) * (1 - t)};
 }
 
 template <class Real>
-int32_t atkinson(rsgStreamState* stream, int32_t n, Real* r, Real s1, Real s2) {
+int32_t draw_below(const Switch<Real>& hat, GuardedMath& math, rsgStreamState* stream, int32_t n,
+                   Real* r) {
+  using Math = VectorMath<Real>;
+  const auto test = [&](int part, Candidates<Real>& c) {
+    const int32_t k = c.count;
+    Real* x = c.result;
+    const bool is_right = part == 1;
+    const Real inverse = 1 / (is_right ? hat.s2 : hat.s1);
+    const Real scale = is_right ? hat.scale_right : hat.scale_left;
+    const Real slope = 1 - (is_right ? hat.s1 : hat.s2), shift = is_right ? hat.ln_t : hat.ln_1_t;
+    math.block(Math::ln, k, c.v, c.v);
+    if (is_right) transform(k, c.u, c.u, [](auto u) { return 1 - u; });
+    math.block(Math::ln, k, c.u, c.u);
+    math.power_from_log(k, c.u, inverse, x);
+    // x is the distance from the part's own end, which is 1 for the right one.
+    transform(k, x, x, [=](auto e) { return e * scale; });
+    transform(k, x, c.u, [](auto distance) { return 1 - distance; });
+    if (is_right) std::copy_n(c.u, k, x);
+    math.block(Math::ln, k, c.u, c.u);
+    for (int32_t i = 0; i < k; ++i) c.accepted[i] = 0 >= (c.u[i] - shift) * slope + c.v[i];
+  };
+  return reject<2, Real>(
+      stream, n, r, [left = hat.left](Real u) { return !(left >= u); }, test);
+}
+
+template <class Real>
+Switch<Real> atkinson_whittaker(GuardedMath& math, Real p, Real q) {
+  using Math = VectorMath<Real>;
+  const Real root_p = math.accurate(Math::sqrt, p * (1 - p));
+  const Real root_q = math.accurate(Math::sqrt, q * (1 - q));
+  const Real t = root_p / (root_q + root_p);
+  Real logarithms[2] = {1 - t, t};
+  math.block(Math::ln, 2, logarithms, logarithms);
+  const Real left = q * t / (p * (1 - t) + q * t);
+  return switch_at(math, t, p, q, left, logarithms[0], logarithms[1]);
+}
+
+template <class Real>
+Switch<Real> atkinson(GuardedMath& math, Real s1, Real s2) {
   using Math = VectorMath<Real>;
   const Real t = (1 - s1) / (s2 + (1 - s1));
-  const Real end = accurate(Math::exp, accurate(Math::ln, 1 - t) * s2);
+  const Real end = math.accurate(Math::exp, math.accurate(Math::ln, 1 - t) * s2);
   const Real left = t * s2 / (end * s1 + t * s2);
   // The numbers of existing streams rest on these two kernels.
   Real ln_t = t;
   if constexpr (sizeof(Real) == sizeof(double)) {
-    Math::block(Math::ln, 1, &ln_t, &ln_t);
+    math.block(Math::ln, 1, &ln_t, &ln_t);
   } else {
-    ln_t = accurate(Math::ln, t);
+    ln_t = math.accurate(Math::ln, t);
   }
-  return Switch<Real>{s1, s2, t, left, 0, ln_t}.run(stream, n, r);
+  return switch_at(math, t, s1, s2, left, Real(0), ln_t);
+}
+
+/// Cheng's constants.
+template <class Inner>
+struct LogisticHat {
+  Inner b, g, level;
+};
+
+template <class Inner>
+LogisticHat<Inner> logistic_hat(GuardedMath& math, Inner p, Inner q) {
+  using Math = VectorMath<Inner>;
+  const Inner sum = p + q;
+  const Inner b = math.accurate(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
+  return {b, 1 / b + p, sum * math.accurate(Math::ln, sum) - Inner(1.3862943611198906)};  // ln 4
 }
 
 /// The numbers are computed as Inner. Large multiples of logarithms cancel out in the test, so for
 /// large shapes floats would decide by their rounding.
 template <class Inner, class Real>
-int32_t cheng(rsgStreamState* stream, int32_t n, Real* r, Inner p, Inner q) {
+int32_t cheng(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Inner p, Inner q) {
   using Math = VectorMath<Inner>;
+  const auto [b, g, level] =
+      prepared(std::array{p, q}, [&] { return logistic_hat<Inner>(math, p, q); });
   const Inner sum = p + q;
-  const Inner b = accurate(Math::sqrt, (sum - 2) / ((p + p) * q - sum));
-  const Inner g = 1 / b + p;
-  const Inner level = sum * accurate(Math::ln, sum) - Inner(1.3862943611198906);  // ln 4
 
-  const auto test = [=](Candidates<Real>& c) {
+  const auto test = [=, &math, b = b, g = g, level = level](Candidates<Real>& c) {
     const int32_t k = c.count;
     Inner u[most_pairs], v[most_pairs], w[most_pairs], y[most_pairs];
     std::copy_n(c.u, k, u);
     std::copy_n(c.v, k, v);
     transform(k, u, w, [](auto u) { return 1 - u; });
-    Math::block(Math::ln, k, u, u);
-    Math::block(Math::ln, k, v, v);
-    Math::block(Math::ln, k, w, w);
+    math.block(Math::ln, k, u, u);
+    math.block(Math::ln, k, v, v);
+    math.block(Math::ln, k, w, w);
     transform(k, u, v, v, [](auto l1, auto l2) { return l1 + l1 + l2; });
     transform(k, u, w, u, [=](auto l1, auto l) { return (l1 - l) * b; });
-    Math::block(Math::exp, k, u, w);
+    math.block(Math::exp, k, u, w);
     transform(k, w, y, [=](auto e) { return e * p + q; });
-    Math::block(Math::ln, k, y, y);
+    math.block(Math::ln, k, y, y);
     for (int32_t i = 0; i < k; ++i) {
       c.accepted[i] = u[i] * g - y[i] * sum - v[i] + level >= 0;
       if (c.accepted[i]) c.result[i] = static_cast<Real>(w[i] * p / (q + w[i] * p));
@@ -151,27 +178,26 @@ int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, float* r, flo
 template <class Real>
 int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p, Real q, Real a,
              Real beta) {
-  const ErrorGuard guard(replace_singular_logarithm<Real>);
+  GuardedMath math(replace_singular_logarithm<Real>);
   const Real end = a + beta;
+  if (p != 1 && q != 1 && unordered(p, q)) return uniform(method, stream, n, r, a, end);
+
+  // Where the shapes change places, so do the ends.
+  const bool reflected = p == 1 || (p > 1 && q < 1);
+  const Real s1 = reflected ? q : p, s2 = reflected ? p : q;
   int32_t status;
-  bool reflected = false;
-  if (p < 1 && q < 1) {
-    const bool above = p * p * Real(0.8522552176537243) + q + Real(-0.9562409713408151) > 0;
-    status = above ? atkinson_whittaker(stream, n, r, p, q) : joehnk(stream, n, r, p, q);
-  } else if (p < 1 && q > 1) {
-    status = atkinson(stream, n, r, p, q);
-  } else if (p > 1 && q < 1) {
-    reflected = true;
-    status = atkinson(stream, n, r, q, p);
-  } else if (p > 1 && q > 1) {
-    status = p + q < 0x1p14f ? cheng<Real>(stream, n, r, p, q) : cheng<double>(stream, n, r, p, q);
-  } else if (p == 1) {
-    reflected = true;
-    status = power(stream, n, r, q);
-  } else if (q == 1) {
-    status = power(stream, n, r, p);
+  if (s2 == 1) {
+    status = power(math, stream, n, r, s1);
+  } else if (s1 > 1) {
+    const bool is_large = sizeof(Real) == sizeof(float) && s1 + s2 >= 0x1p14f;
+    status = is_large ? cheng<double>(math, stream, n, r, s1, s2)
+                      : cheng<Real>(math, stream, n, r, s1, s2);
+  } else if (s2 < 1 && !(s1 * s1 * Real(0.8522552176537243) + s2 + Real(-0.9562409713408151) > 0)) {
+    status = joehnk(math, stream, n, r, s1, s2);
   } else {
-    return uniform(method, stream, n, r, a, end);
+    const auto hat_of = s2 < 1 ? atkinson_whittaker<Real> : atkinson<Real>;
+    const Switch<Real> hat = prepared(std::array{s1, s2}, [&] { return hat_of(math, s1, s2); });
+    status = draw_below(hat, math, stream, n, r);
   }
   if (status < 0) return status;
   if (reflected) transform(n, r, r, [](auto x) { return 1 - x; });

@@ -6,8 +6,8 @@ namespace {
 
 template <class Real>
 int32_t exponential(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta) {
-  const ErrorGuard guard(replace_logarithm<Real>);
-  const int32_t status = draw_logarithms(stream, n, r);
+  GuardedMath math(replace_logarithm<Real>);
+  const int32_t status = draw_logarithms(math, stream, n, r);
   if (status < 0) return status;
   transform(n, r, r, [=](auto y) { return at_least(a, a - y * beta); });
   return status;

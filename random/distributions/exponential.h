@@ -16,22 +16,21 @@ inline int32_t draw_exponential(rsgStreamState* stream, int32_t n, float* r, flo
 }
 
 template <class Real>
-int32_t draw_logarithms(rsgStreamState* stream, int32_t n, Real* r) {
-  using Math = VectorMath<Real>;
+int32_t draw_logarithms(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r) {
   const int32_t status = draw(stream, n, r);
-  if (status >= 0) Math::block(Math::ln, n, r, r);
+  if (status >= 0) math.block(VectorMath<Real>::ln, n, r, r);
   return status;
 }
 
-/// a + beta w, where w is a power of -ln u: raise() puts it in the place of that.
+/// a + beta w, where w is a power of -ln u: raise(math) puts it in the place of that.
 template <class Real, class Power>
 int32_t power_of_exponential(rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta,
                              Power raise) {
-  const ErrorGuard guard(replace_singular_logarithm<Real>);
-  const int32_t status = draw_logarithms(stream, n, r);
+  GuardedMath math(replace_singular_logarithm<Real>);
+  const int32_t status = draw_logarithms(math, stream, n, r);
   if (status < 0) return status;
   transform(n, r, r, [](auto y) { return 0 - y; });
-  raise();
+  raise(math);
   transform(n, r, r, [=](auto w) { return at_least(a, w * beta + a); });
   return status;
 }

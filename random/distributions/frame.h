@@ -12,9 +12,9 @@
 
 #include "numeric/loops.h"
 #include "ozr_random.h"
+#include "random/distributions/functions.h"
 #include "random/streams/chunks.h"
 #include "random/streams/registry.h"
-#include "vector_math/control/kernel_calls.h"
 
 namespace ozr {
 
@@ -31,41 +31,6 @@ inline int32_t draw(rsgStreamState* stream, int32_t n, float* r, float a = 0, fl
   return generator_of(stream).sEntry(stream, n, r, a, b);
 }
 
-// ---- Vector math ----
-
-/// The kernels by precision. Blocks of numbers go through the fast ones, values that are computed
-/// once through the accurate ones:
-///
-///   using Math = VectorMath<Real>;
-///   Math::block(Math::ln, n, u, y);          under an ErrorGuard, or a SubnormalGuard
-///   const Real y = accurate(Math::ln, u);
-template <class Real>
-struct VectorMath;
-
-#define OZR_DISTRIBUTION_MATH(P, REAL, FAST)                          \
-  template <>                                                         \
-  struct VectorMath<REAL> {                                           \
-    static constexpr auto& exp = ozr_efn_kernel_##P##Exp_ttab;        \
-    static constexpr auto& ln = ozr_efn_kernel_##P##Ln_ttab;          \
-    static constexpr auto& inv = ozr_efn_kernel_##P##Inv_ttab;        \
-    static constexpr auto& sqrt = ozr_efn_kernel_##P##Sqrt_ttab;      \
-    static constexpr auto& powx = ozr_efn_kernel_##P##Powx_ttab;      \
-    static constexpr auto& sin = ozr_efn_kernel_##P##Sin_ttab;        \
-    static constexpr auto& cos = ozr_efn_kernel_##P##Cos_ttab;        \
-    static constexpr auto& sin_cos = ozr_efn_kernel_##P##SinCos_ttab; \
-    static constexpr auto& tan = ozr_efn_kernel_##P##Tan_ttab;        \
-    static constexpr auto& erf = ozr_efn_kernel_##P##Erf_ttab;        \
-    static constexpr auto& erfinv = ozr_efn_kernel_##P##ErfInv_ttab;  \
-                                                                      \
-    template <class Kernel, class... Arguments>                       \
-    static void block(Kernel (&table)[3], Arguments... arguments) {   \
-      table[FAST](arguments...);                                      \
-    }                                                                 \
-  };
-OZR_DISTRIBUTION_MATH(d, double, ep_slot)
-OZR_DISTRIBUTION_MATH(s, float, la_slot)
-#undef OZR_DISTRIBUTION_MATH
-
 /// The logarithm for single tests, which reports nothing.
 inline double scalar_ln(double x) { return __rsgdLn(x); }
 inline float scalar_ln(float x) { return __rsgsLn(x); }
@@ -77,13 +42,6 @@ inline void split_pairs(int32_t n, const Real* pairs, Real* first, Real* second)
     first[i] = pairs[2 * i];
     second[i] = pairs[2 * i + 1];
   }
-}
-
-/// r[i] = x[i]^power, given the logarithms of x.
-template <class Real>
-inline void power_from_log(int32_t n, const Real* ln_x, std::type_identity_t<Real> power, Real* r) {
-  transform(n, ln_x, r, [=](auto l) { return l * power; });
-  VectorMath<Real>::block(VectorMath<Real>::exp, n, r, r);
 }
 
 // ---- Element errors ----
@@ -112,37 +70,91 @@ int32_t replace_inverse_error_function(efnErrorContext* error);
 /// mode that said nothing of subnormal numbers says then that they stay.
 class ErrorGuard {
  public:
-  explicit ErrorGuard(efnErrorCallBack* callback)
-      : state_(efn_GetThreadState()),
-        mode_(state_.mode != 0 ? state_.mode : _efnGetMode()),
-        callback_(std::exchange(state_.callback, callback)) {
-    constexpr uint32_t fields = 0xFF00 | EFN_FLUSH_MASK;  // errors and subnormal numbers
-    state_.mode = (mode_ & ~fields) | EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF;
+  enum Start { at_once, by_call };
+  explicit ErrorGuard(efnErrorCallBack* callback, Start start = at_once) : callback_(callback) {
+    if (start == at_once) go_up();
   }
   ~ErrorGuard() {
-    state_.callback = callback_;
-    state_.mode = (mode_ & EFN_FLUSH_MASK) != 0 ? mode_ : mode_ | EFN_FLUSH_OFF;
+    if (state_ == nullptr) return;
+    state_->callback = callback_;
+    state_->mode = (mode_ & EFN_FLUSH_MASK) != 0 ? mode_ : mode_ | EFN_FLUSH_OFF;
   }
   ErrorGuard(const ErrorGuard&) = delete;
   ErrorGuard& operator=(const ErrorGuard&) = delete;
 
+  void go_up() {
+    if (state_ != nullptr) return;
+    state_ = &efn_GetThreadState();
+    mode_ = state_->mode != 0 ? state_->mode : _efnGetMode();
+    std::swap(callback_, state_->callback);
+    constexpr uint32_t fields = 0xFF00 | EFN_FLUSH_MASK;  // errors and subnormal numbers
+    state_->mode = (mode_ & ~fields) | EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF;
+  }
+
  private:
-  efnThreadState& state_;
-  uint32_t mode_;
-  efnErrorCallBack* callback_;
+  efnThreadState* state_ = nullptr;  // while it stands
+  uint32_t mode_ = 0;
+  efnErrorCallBack* callback_;  // the caller's while it stands, before that the generator's
+};
+
+/// Vector math under an ErrorGuard that goes up where a kernel is called: single numbers mostly
+/// need none.
+class GuardedMath {
+ public:
+  explicit GuardedMath(efnErrorCallBack* callback) : guard_(callback, ErrorGuard::by_call) {
+    // A mode word that says nothing of subnormal numbers reads as behind the guard.
+    if ((efn_GetThreadState().mode & EFN_FLUSH_MASK) == 0) [[unlikely]]
+      _efnSetMode(EFN_FLUSH_OFF);
+  }
+
+  template <auto& kernels, class InPlace, class X, class... More>
+  void block(KernelFunction<kernels, InPlace> function, int32_t n, X* x, More... more) {
+    if constexpr (sizeof...(More) == 1)
+      if (done_in_place<InPlace>(n, x, more...)) return;
+    guard_.go_up();
+    VectorMath<std::remove_const_t<X>>::block(function, n, x, more...);
+  }
+  /// Calls what calls kernels itself.
+  template <class Call>
+  void run(Call call) {
+    guard_.go_up();
+    call();
+  }
+  template <class Function, class Real>
+  Real accurate(Function function, Real x) {
+    guard_.go_up();
+    return ozr::accurate(function, x);
+  }
+
+  /// r[i] = x[i]^power, given the logarithms of x.
+  template <class Real>
+  void power_from_log(int32_t n, const Real* ln_x, std::type_identity_t<Real> power, Real* r) {
+    transform(n, ln_x, r, [=](auto l) { return l * power; });
+    block(VectorMath<Real>::exp, n, r, r);
+  }
+
+ private:
+  ErrorGuard guard_;
 };
 
 // ---- Entries ----
 
+template <auto function, class... Arguments>
+[[gnu::noinline]] int32_t call_apart(Arguments... arguments) {
+  return function(arguments...);
+}
+
 /// Defines both entries of a distribution that is written once: a template over Real that takes the
-/// method, the stream, the count, the results and so many parameters.
+/// method, the stream, the count, the results and so many parameters. For single numbers it is
+/// compiled once more, and all loops and lists go away.
 #define OZR_ENTRIES(NAME, FUNCTION, COUNT)                                            \
   OZR_ENTRY(d, double, NAME, FUNCTION, OZR_PARAMETERS_##COUNT, OZR_ARGUMENTS_##COUNT) \
   OZR_ENTRY(s, float, NAME, FUNCTION, OZR_PARAMETERS_##COUNT, OZR_ARGUMENTS_##COUNT)
-#define OZR_ENTRY(P, REAL, NAME, FUNCTION, DECLARED, PASSED)                             \
-  int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, REAL* r, \
-                             DECLARED(REAL)) {                                           \
-    return FUNCTION(method, stream, n, r, PASSED);                                       \
+#define OZR_ENTRY(P, REAL, NAME, FUNCTION, DECLARED, PASSED)                                     \
+  [[gnu::flatten]] int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, \
+                                              REAL* r, DECLARED(REAL)) {                         \
+    if (n != 1) return ozr::call_apart<FUNCTION<REAL>>(method, stream, n, r, PASSED);            \
+    return FUNCTION<REAL>(method, stream, 1, r, PASSED);                                         \
   }
 #define OZR_PARAMETERS_2(REAL) REAL x1, REAL x2
 #define OZR_PARAMETERS_3(REAL) REAL x1, REAL x2, REAL x3

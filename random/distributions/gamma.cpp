@@ -11,6 +11,7 @@
 // 1 - alpha and exponential beyond.
 #include "random/distributions/box_muller.h"
 #include "random/distributions/exponential.h"
+#include "random/distributions/prepared.h"
 #include "random/distributions/rejection.h"
 
 namespace ozr {
@@ -24,7 +25,7 @@ struct UntestedNormal {
 };
 
 template <class Real>
-int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
+int32_t shape_above_1(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   UntestedNormal<Real>* saved;
   const ChunkId id =
       sizeof(Real) == sizeof(double) ? gamma_candidate_double : gamma_candidate_single;
@@ -49,7 +50,7 @@ int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
       status = draw(stream, 2 * made, uniform);
       if (status < 0) return status;
       split_pairs(made, uniform, first, u + carried);
-      normal_pairs(made / 2, first, x + carried);
+      normal_pairs(math, made / 2, first, x + carried);
     }
     for (int32_t i = 0; i < tested; ++i) {
       const Real t = c * x[i] + 1, V = t * t * t, q = x[i] * x[i];
@@ -70,43 +71,46 @@ int32_t shape_above_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
 }
 
 template <class Real>
-int32_t shape_near_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
+int32_t shape_near_1(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   using Math = VectorMath<Real>;
   // The largest value of x^alpha - x.
-  const Real peak =
-      (1 - alpha) * accurate(Math::exp, alpha / (1 - alpha) * accurate(Math::ln, alpha));
+  const Real peak = prepared(std::array{alpha}, [&] {
+    const Real power =
+        math.accurate(Math::exp, alpha / (1 - alpha) * math.accurate(Math::ln, alpha));
+    return (1 - alpha) * power;
+  });
 
-  const auto test = [=](Candidates<Real>& c) {
+  const auto test = [=, &math](Candidates<Real>& c) {
     const int32_t k = c.count;
     Real* x = c.result;
-    Math::block(Math::ln, k, c.u, c.u);
-    Math::block(Math::ln, k, c.v, c.v);
+    math.block(Math::ln, k, c.u, c.u);
+    math.block(Math::ln, k, c.v, c.v);
     transform(k, c.u, x, [](auto l) { return 0 - l; });
-    Math::block(Math::ln, k, x, x);
-    power_from_log(k, x, 1 / alpha, x);
+    math.block(Math::ln, k, x, x);
+    math.power_from_log(k, x, 1 / alpha, x);
     for (int32_t i = 0; i < k; ++i) c.accepted[i] = 0 - (c.u[i] + peak + c.v[i]) >= x[i];
   };
   return reject(stream, n, r, test);
 }
 
 template <class Real>
-int32_t shape_below_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
+int32_t shape_below_1(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
   using Math = VectorMath<Real>;
   const Real inverse = 1 / alpha, flat = 1 - alpha;
 
-  const auto test = [=](int part, Candidates<Real>& c) {
+  const auto test = [=, &math](int part, Candidates<Real>& c) {
     const int32_t k = c.count;
     Real* x = c.result;
-    Math::block(Math::ln, k, c.v, c.v);
+    math.block(Math::ln, k, c.v, c.v);
     if (part == 0) {
-      Math::block(Math::ln, k, c.u, x);
+      math.block(Math::ln, k, c.u, x);
     } else {
       transform(k, c.u, c.u, [=](auto u) { return (1 - u) * inverse; });
-      Math::block(Math::ln, k, c.u, c.u);
+      math.block(Math::ln, k, c.u, c.u);
       transform(k, c.u, x, [=](auto y) { return flat - y * alpha; });
-      Math::block(Math::ln, k, x, x);
+      math.block(Math::ln, k, x, x);
     }
-    power_from_log(k, x, inverse, x);
+    math.power_from_log(k, x, inverse, x);
     for (int32_t i = 0; i < k; ++i)
       c.accepted[i] = 0 >= (part == 0 ? x[i] : x[i] + c.u[i]) + c.v[i];
   };
@@ -116,11 +120,11 @@ int32_t shape_below_1(rsgStreamState* stream, int32_t n, Real* r, Real alpha) {
 
 template <class Real>
 int32_t gamma(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real alpha, Real a, Real beta) {
-  const ErrorGuard guard(replace_singular_logarithm<Real>);
-  const int32_t status = alpha > 1            ? shape_above_1(stream, n, r, alpha)
+  GuardedMath math(replace_singular_logarithm<Real>);
+  const int32_t status = alpha > 1            ? shape_above_1(math, stream, n, r, alpha)
                          : alpha == 1         ? draw_exponential(stream, n, r, 0, 1)
-                         : alpha >= Real(0.6) ? shape_near_1(stream, n, r, alpha)
-                                              : shape_below_1(stream, n, r, alpha);
+                         : alpha >= Real(0.6) ? shape_near_1(math, stream, n, r, alpha)
+                                              : shape_below_1(math, stream, n, r, alpha);
   if (status < 0) return status;
   transform(n, r, r, [=](auto x) { return at_least(a, x * beta + a); });
   return status;

@@ -32,27 +32,31 @@ struct LogAndSine {
   }
 };
 
-void logs_and_sines(int32_t n, const double* pairs, double* log, double* sine) {
-  kernel<LogAndSine>(n, reinterpret_cast<const ozrComplexDouble*>(pairs), log, sine);
+void logs_and_sines(GuardedMath& math, int32_t n, const double* pairs, double* log, double* sine) {
+  if (n == 1 && !LogAndSine::ordinary(pairs[0], pairs[1], *log, *sine) && rounds_to_nearest())
+    return;
+  math.run(
+      [=] { kernel<LogAndSine>(n, reinterpret_cast<const ozrComplexDouble*>(pairs), log, sine); });
 }
-void logs_and_sines(int32_t n, const float* pairs, float* log, float* sine) {
+void logs_and_sines(GuardedMath& math, int32_t n, const float* pairs, float* log, float* sine) {
   using Math = VectorMath<float>;
   float u[block_size];  // an error callback knows the logarithm of 0 by its argument
   split_pairs(n, pairs, u, sine);
   transform(n, sine, sine, [](auto x) { return x * two_pi<float>; });
-  Math::block(Math::sin, n, sine, sine);
-  Math::block(Math::ln, n, u, log);
+  math.block(Math::sin, n, sine, sine);
+  math.block(Math::ln, n, u, log);
 }
 
 template <class Real>
-int32_t draw_one_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t draw_one_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
+                         Real sigma) {
   Real pairs[2 * block_size], log[block_size], sine[block_size];
   int32_t status = 0;
   for (int32_t count; n > 0; n -= count, r += count) {
     count = std::min(n, block_size);
     status = draw(stream, 2 * count, pairs);
     if (status < 0) return status;
-    logs_and_sines(count, pairs, log, sine);
+    logs_and_sines(math, count, pairs, log, sine);
     transform(count, log, sine, r, [=](auto x, auto s) { return radius_from(x) * sigma * s + a; });
   }
   return status;
@@ -64,16 +68,17 @@ struct HalfUsedPair {
   Real u1 = -1, u2 = -1;
 };
 
-template <class Real, class Kernel>
-Real half_of_pair(const HalfUsedPair<Real>& pair, Kernel (&sine_or_cosine)[3]) {
+template <class Real, class Function>
+Real half_of_pair(GuardedMath& math, const HalfUsedPair<Real>& pair, Function sine_or_cosine) {
   Real wave = pair.u2 * two_pi<Real>, radius;
-  VectorMath<Real>::block(sine_or_cosine, 1, &wave, &wave);
-  compute_radii(1, &pair.u1, &radius);
+  math.block(sine_or_cosine, 1, &wave, &wave);
+  compute_radii(math, 1, &pair.u1, &radius);
   return radius * wave;
 }
 
 template <class Real>
-int32_t draw_both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t draw_both_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
+                          Real sigma) {
   using Math = VectorMath<Real>;
   constexpr bool is_double = sizeof(Real) == sizeof(double);
   HalfUsedPair<Real>* half_used;
@@ -83,7 +88,7 @@ int32_t draw_both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Re
 
   Real* next = r;
   Real* const end = r + n;
-  if (half_used->u1 != -1) *next++ = half_of_pair(*half_used, Math::cos);
+  if (half_used->u1 != -1) *next++ = half_of_pair(math, *half_used, Math::cos);
   *half_used = {};
 
   Real pairs[block_size];
@@ -91,25 +96,26 @@ int32_t draw_both_of_pair(rsgStreamState* stream, int32_t n, Real* r, Real a, Re
     const int32_t count = std::min<int64_t>((end - next) / 2, block_size / 2);
     status = draw(stream, 2 * count, pairs);
     if (status < 0) return status;
-    normal_pairs(count, pairs, next);
+    normal_pairs(math, count, pairs, next);
     next += 2 * count;
   }
   if (next < end) {
     status = draw(stream, 2, pairs);
     if (status < 0) return status;
     *half_used = {pairs[0], pairs[1]};
-    *next = half_of_pair(*half_used, Math::sin);
+    *next = half_of_pair(math, *half_used, Math::sin);
   }
   transform(n, r, r, [=](auto x) { return x * sigma + a; });
   return status;
 }
 
 template <class Real>
-int32_t draw_by_inversion(rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t draw_by_inversion(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
+                          Real sigma) {
   using Math = VectorMath<Real>;
   const int32_t status = draw(stream, n, r, -1, 1);
   if (status < 0) return status;
-  Math::block(Math::erfinv, n, r, r);
+  math.block(Math::erfinv, n, r, r);
   constexpr Real root_of_two = 1.4142135623730951;
   const Real scale = root_of_two * sigma;
   transform(n, r, r, [=](auto x) { return x * scale + a; });
@@ -118,14 +124,14 @@ int32_t draw_by_inversion(rsgStreamState* stream, int32_t n, Real* r, Real a, Re
 
 template <class Real>
 int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
-  const ErrorGuard guard(replace_inverse_error_function<Real>);
+  GuardedMath math(replace_inverse_error_function<Real>);
   switch (method) {
     case RSG_BOX_MULLER:
-      return draw_one_of_pair(stream, n, r, a, sigma);
+      return draw_one_of_pair(math, stream, n, r, a, sigma);
     case RSG_BOX_MULLER_PAIRS:
-      return draw_both_of_pair(stream, n, r, a, sigma);
+      return draw_both_of_pair(math, stream, n, r, a, sigma);
     case RSG_INVERSION:
-      return draw_by_inversion(stream, n, r, a, sigma);
+      return draw_by_inversion(math, stream, n, r, a, sigma);
   }
   return RSG_BAD_ARGUMENT;
 }

@@ -7,10 +7,10 @@ namespace {
 template <class Real>
 int32_t gumbel(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta) {
   using Math = VectorMath<Real>;
-  const ErrorGuard guard(replace_logarithm<Real>);
+  GuardedMath math(replace_logarithm<Real>);
   const int32_t status = draw_exponential(stream, n, r, 0, 1);
   if (status < 0) return status;
-  Math::block(Math::ln, n, r, r);
+  math.block(Math::ln, n, r, r);
   transform(n, r, r, [=](auto y) { return y * beta + a; });
   return status;
 }

@@ -8,7 +8,7 @@ namespace {
 template <class Real>
 int32_t laplace(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta) {
   using Math = VectorMath<Real>;
-  const ErrorGuard guard(replace_logarithm<Real>);
+  GuardedMath math(replace_logarithm<Real>);
   Real pairs[2 * block_size], sign[block_size];
   int32_t status;
   do {
@@ -16,7 +16,7 @@ int32_t laplace(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Rea
     status = draw(stream, 2 * count, pairs);
     if (status < 0) return status;
     split_pairs(count, pairs, r, sign);
-    Math::block(Math::ln, count, r, r);
+    math.block(Math::ln, count, r, r);
     const auto finish = [=](auto y, auto s) {
       using V = decltype(y);
       return select<V>(s <= Real(0.5), all_lanes<V>(0 - beta), all_lanes<V>(beta)) * y + a;

@@ -7,7 +7,8 @@ namespace {
 template <class Real>
 int32_t rayleigh(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta) {
   using Math = VectorMath<Real>;
-  return power_of_exponential(stream, n, r, a, beta, [=] { Math::block(Math::sqrt, n, r, r); });
+  return power_of_exponential(stream, n, r, a, beta,
+                              [=](auto& math) { math.block(Math::sqrt, n, r, r); });
 }
 
 }  // namespace

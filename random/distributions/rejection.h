@@ -41,6 +41,19 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, const PartOf& part_
   uint8_t part[most_pairs];
   Candidates<Real, Result> candidates[parts];
   int32_t status = 0, rejected = 0;
+  if (n == 1) {  // nothing to sort
+    auto& one = candidates[0];
+    for (; rejected <= most_rejected; ++rejected) {
+      status = draw(stream, 2, uniform);
+      if (status < 0) return status;
+      one.count = 1;
+      one.u[0] = uniform[0];
+      one.v[0] = uniform[1];
+      test(part_of(uniform[0]), one);
+      if (one.accepted[0]) return *r = one.result[0], status;
+    }
+    return RSG_BAD_ARGUMENT;
+  }
   while (n > 0) {
     if (rejected > most_rejected) return RSG_BAD_ARGUMENT;
     const int32_t pairs = std::min(n, most_pairs);

@@ -8,8 +8,8 @@ template <class Real>
 int32_t weibull(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real alpha, Real a,
                 Real beta) {
   using Math = VectorMath<Real>;
-  return power_of_exponential(stream, n, r, a, beta, [=] {
-    if (alpha != 1) Math::block(Math::powx, n, r, 1 / alpha, r);
+  return power_of_exponential(stream, n, r, a, beta, [=](auto& math) {
+    if (alpha != 1) math.block(Math::powx, n, r, 1 / alpha, r);
   });
 }
 

@@ -89,7 +89,7 @@ TEST(Distributions, DontDependOnTheSplitIntoCalls) {
     std::vector<char> expected(3000 * g.size), got(3000 * g.size);
     ASSERT_EQ(g.draw(whole, 3000, expected.data()), 0);
     size_t done = 0;
-    for (const int32_t n : {1, 7, 1023, 1969}) {
+    for (const int32_t n : {1, 7, 1023, 1960, 1, 1, 1, 1, 1, 1, 1, 1, 1}) {
       ASSERT_EQ(g.draw(parts, n, got.data() + done * g.size), 0);
       done += n;
       // Neither an empty request with other parameters nor copying, saving and loading disturb what
@@ -132,13 +132,16 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
   const uint32_t mode = _efnGetMode();
   for (const Generator& g : generators) {
     SCOPED_TRACE(g.name);
-    // Zeros reach every logarithm of a uniform number.
-    const Stream stream = test::fed_stream({0, 0.25, 0.5, 0, 0.6, 0.7, 0.3, 0.1, 0.8, 0.9});
+    if (g.name.starts_with("bits")) continue;
     std::feclearexcept(FE_ALL_EXCEPT);
     errno = 77;
-    std::vector<char> r(100 * g.size);
-    if (g.name.starts_with("bits")) continue;
-    EXPECT_EQ(g.draw(stream, 100, r.data()), 0);
+    // Zeros reach every logarithm of a uniform number, be it drawn alone or among others.
+    const Doubles uniform = {0, 0.25, 0.5, 0, 0.6, 0.7, 0.3, 0.1, 0.8, 0.9};
+    std::vector<char> r(100 * g.size), singles(r.size());
+    EXPECT_EQ(g.draw(test::fed_stream(uniform), 100, r.data()), 0);
+    const Stream stream = test::fed_stream(uniform);
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(g.draw(stream, 1, singles.data() + i * g.size), 0);
+    EXPECT_TRUE(g.rounds || singles == r);
     EXPECT_EQ(errno, 77);
     EXPECT_EQ(std::fetestexcept(FE_DIVBYZERO | FE_OVERFLOW | FE_INVALID), 0);
     EXPECT_EQ(_efnGetMode(), mode);

@@ -43,22 +43,15 @@ int32_t log_of_any(Real x, Real& r, Log log_of_positive) {
 
 // ---- Doubles ----
 
-struct Ln {
+struct Ln : ShortLn {
   static constexpr const char* name = "vdLn";
   static constexpr bool counts_down = true;
-  static constexpr auto& fast_table = ln_fast_512;
   static constexpr auto& parts_table = ln_parts_512;
-  static constexpr double fast_log2 = 0.6931471805598903;
   static constexpr double log2_high = 0.6931471805598903, log2_low = 5.497923018708371e-14;
   static constexpr double log_of_scale = 36.04365338911715;  // 52 ln 2
   static constexpr double c = 1;
   static constexpr uint64_t cleared = 0xFFFFFFFF;  // of m, so that its product with r_j is exact
 
-  /// ln(1 + q) to the second degree.
-  template <class V>
-  static V short_series(V q) {
-    return q + q * q * -0.5;
-  }
   /// ln(1 + q) - q.
   template <class V>
   static V tail(V q) {
@@ -97,13 +90,9 @@ template <class Base>
 struct Fast : Base {
   static constexpr Environment environment = {.sse = SseRegister::untouched};
 
-  /// log x - less
   template <class V>
   static V log(V x, double less = 0) {
-    const auto [m, k, j] = split_binade<true>(x);
-    const auto [r, log_r] = look_up<V>(Base::fast_table, j);
-    const V q = r * m - 1.0;
-    return (k * Base::fast_log2 + log_r) + (Base::short_series(q) - less);
+    return short_log<Base>(x, less);
   }
 };
 
@@ -166,12 +155,7 @@ struct FloatLnFast : FloatLn {
 struct FloatLnLow : FloatLn {
   template <class V>
   static V log(V x) {
-    const auto [f, k] = centre(x);
-    const V p = horner(f, -0.15177205204963684f, 0.16964881122112274f, -0.16462457180023193f,
-                       0.19822503626346588f, -0.25004664063453674f, 0.33336564898490906f, -0.5f) *
-                    f * f +
-                f;
-    return k * 0.6931471824645996f + p;
+    return low_log(x);
   }
 };
 

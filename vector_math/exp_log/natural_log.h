@@ -52,6 +52,29 @@ inline V natural_log(TwoPart<V> x, double shift = 0) {
   return value_of(log_in_parts(x, shift));
 }
 
+/// What the fastest level of ln for doubles takes.
+struct ShortLn {
+  static constexpr auto& fast_table = ln_fast_512;
+  static constexpr double fast_log2 = 0.6931471805598903;
+
+  /// ln(1 + q) to the second degree.
+  template <class V>
+  static V short_series(V q) {
+    return q + q * q * -0.5;
+  }
+};
+
+/// log x - less
+template <class Base, class V>
+inline V short_log(V x, double less = 0) {
+  const auto [m, k, j] = split_binade<true>(x);
+  const auto [r, log_r] = look_up<V>(Base::fast_table, j);
+  const V q = r * m - 1.0;
+  return (k * Base::fast_log2 + log_r) + (Base::short_series(q) - less);
+}
+
+// ---- Floats ----
+
 inline constexpr uint32_t two_thirds = 0x3F2AAAAB;
 
 /// A float as 2^k (1 + f), f from -1/3 to 1/3.
@@ -64,6 +87,17 @@ template <class V>
 inline Centred<V> centre(V x) {
   const auto [m, k, place] = decompose_from(two_thirds, x);
   return {m - 1.0f, k};
+}
+
+/// The low-accuracy level of ln for floats.
+template <class V>
+inline V low_log(V x) {
+  const auto [f, k] = centre(x);
+  const V p = horner(f, -0.15177205204963684f, 0.16964881122112274f, -0.16462457180023193f,
+                     0.19822503626346588f, -0.25004664063453674f, 0.33336564898490906f, -0.5f) *
+                  f * f +
+              f;
+  return k * 0.6931471824645996f + p;
 }
 
 }  // namespace ozr

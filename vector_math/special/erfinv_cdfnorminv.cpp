@@ -30,32 +30,16 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/natural_log.h"
-#include "vector_math/special/row_polynomial.h"
+#include "vector_math/special/inverse_erf.h"
 
 namespace ozr {
 namespace {
-
-/// The factor before P, and y. Only that of the first function is rounded.
-template <class V>
-struct Split {
-  TwoPart<V> factor, y;
-};
 
 template <class V>
 Split<V> split_at_1(V x) {
   return {-ordered_sum(all_lanes<V>(-1), x), {smaller(x, 2.0 - x), V{}}};
 }
 
-/// Each function has its domain, the result at the lower end, and its table.
-struct ErfInv {
-  static constexpr const char* names[2] = {"vsErfInv", "vdErfInv"};
-  static constexpr double low = -1, high = 1, at_low = -infinity<double>;
-  static constexpr auto& rows = inverse_erf_rows;
-  template <class V>
-  static Split<V> split(V x) {
-    return {{x, V{}}, ordered_sum(all_lanes<V>(1), -magnitude(x))};
-  }
-};
 struct ErfcInv {
   static constexpr const char* names[2] = {"vsErfcInv", "vdErfcInv"};
   static constexpr double low = 0, high = 2, at_low = infinity<double>;
@@ -78,15 +62,6 @@ struct CdfNormInv {
   }
 };
 
-/// The rows go by the quarters of binades from 1 down; t counts in units of the binade.
-template <class Function, class V>
-Place<V> place_of(V y) {
-  constexpr double below_1 = 1 - 0x1p-53;
-  const V inside = larger(smaller(y, all_lanes<V>(below_1)), all_lanes<V>(0x1p-53));
-  return {rows_at<V>(Function::rows, (bits(below_1) >> 50) - (bits(inside) >> 50)),
-          from_bits<V>((bits(inside) & 0x0003FFFFFFFFFFFF) | bits(1.0)) - 1.125};
-}
-
 /// 1 / 2^k for a number of the binade from 2^k on.
 template <class V>
 V one_over_binade(V x) {
@@ -99,12 +74,6 @@ V rounded_product(TwoPart<V> a, TwoPart<V> b) {
   const auto [ah, al] = halve(a.high);
   const auto [bh, bl] = halve(b.high);
   return ah * bh + ((al + a.low) * bh + a.high * (bl + b.low));
-}
-
-template <class Function, int degree, class V>
-V short_inverse(V x) {
-  const auto [factor, y] = Function::split(x);
-  return factor.high * short_value<degree>(place_of<Function>(y.high));
 }
 
 /// For L.

@@ -1,0 +1,122 @@
+// Functions of vector math for random numbers: blocks of numbers go through the fast kernels,
+// values that are computed once through the accurate ones.
+//
+//   using Math = VectorMath<Real>;
+//   Math::block(Math::ln, n, u, y);          under an ErrorGuard, or a SubnormalGuard
+//   const Real y = accurate(Math::ln, u);
+//
+// Many programs draw one number at a time. Then the way through a kernel takes longer than its
+// formula: where a distribution is compiled for single numbers, they take that in place, and leave
+// the kernel what the formula leaves over.
+#pragma once
+
+#include <limits>
+
+#include "vector_math/control/environment.h"
+#include "vector_math/control/kernel_calls.h"
+#include "vector_math/exp_log/exp_levels.h"
+#include "vector_math/exp_log/natural_log.h"
+#include "vector_math/special/inverse_erf.h"
+
+namespace ozr {
+
+/// The formulas of the fast kernels for single numbers. Each answers whether it could finish.
+struct LnInPlace {
+  static bool compute(double x, double& r) {
+    r = short_log<ShortLn>(x);
+    return !outside(x, std::numeric_limits<double>::min(), std::numeric_limits<double>::max());
+  }
+  static bool compute(float x, float& r) {
+    r = low_log(x);
+    return !outside(x, std::numeric_limits<float>::min(), std::numeric_limits<float>::max());
+  }
+};
+struct ExpInPlace {
+  static bool compute(double x, double& r) {
+    r = shifted_exp<ExpFast>(x);
+    return !magnitude_from(x, 708.3964185322642);
+  }
+  static bool compute(float x, float& r) {
+    r = shifted_exp<FloatExpLow>(x);
+    return !magnitude_from(x, 87.3365478515625f);
+  }
+};
+struct SqrtInPlace {
+  template <class Real>
+  static bool compute(Real x, Real& r) {
+    r = square_root(x);
+    return top_of(x) >= 0;
+  }
+};
+struct ErfInvInPlace {
+  static bool compute(double x, double& r) {
+    r = short_inverse<ErfInv, 7>(x);
+    return !magnitude_from(x, 1.0);
+  }
+  static bool compute(float x, float& r) {
+    r = in_double([](double wide) { return short_inverse<ErfInv, 6>(wide); }, x);
+    return !magnitude_from(x, 1.0f);
+  }
+};
+
+/// Only where the compiler knows the count: else the formulas would stand behind every call.
+template <class InPlace, class Real>
+inline bool done_in_place(int32_t n, const Real* x, Real* r) {
+  Real one;
+  if (!__builtin_constant_p(n) || n != 1 || !InPlace::compute(*x, one) || !rounds_to_nearest())
+      [[unlikely]]
+    return false;
+  return *r = one, true;
+}
+
+/// Functions that have no such formula here.
+struct NeverInPlace {
+  template <class Real>
+  static bool compute(Real, Real&) {
+    return false;
+  }
+};
+
+/// A function by its table of kernels.
+template <auto& kernels, class InPlace = NeverInPlace>
+struct KernelFunction {
+  constexpr auto operator[](int slot) const { return kernels[slot]; }
+};
+
+template <class Real>
+struct VectorMath;
+
+#define OZR_DISTRIBUTION_MATH(P, REAL, FAST)                                                     \
+  template <>                                                                                    \
+  struct VectorMath<REAL> {                                                                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Exp_ttab, ExpInPlace> exp = {};          \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Ln_ttab, LnInPlace> ln = {};             \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Inv_ttab> inv = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Sqrt_ttab, SqrtInPlace> sqrt = {};       \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Powx_ttab> powx = {};                    \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Sin_ttab> sin = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Cos_ttab> cos = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##SinCos_ttab> sin_cos = {};               \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Tan_ttab> tan = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Erf_ttab> erf = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##ErfInv_ttab, ErfInvInPlace> erfinv = {}; \
+                                                                                                 \
+    template <auto& kernels, class... Arguments>                                                 \
+    static void block(KernelFunction<kernels>, Arguments... arguments) {                         \
+      kernels[FAST](arguments...);                                                               \
+    }                                                                                            \
+    template <auto& kernels, class InPlace>                                                      \
+    static void block(KernelFunction<kernels, InPlace>, int32_t n, const REAL* x, REAL* r) {     \
+      if (!done_in_place<InPlace>(n, x, r)) kernels[FAST](n, x, r);                              \
+    }                                                                                            \
+  };
+OZR_DISTRIBUTION_MATH(d, double, ep_slot)
+OZR_DISTRIBUTION_MATH(s, float, la_slot)
+#undef OZR_DISTRIBUTION_MATH
+
+template <auto& kernels, class InPlace, class Real, class... More>
+inline Real accurate(KernelFunction<kernels, InPlace>, Real x, More... more) {
+  return accurate(kernels, x, more...);
+}
+
+}  // namespace ozr
