@@ -232,11 +232,8 @@ struct Kernel {
   static constexpr bool one_pass = method == MomentMethod::one_pass;
   using Pack = PackOf<T>;
   static constexpr int lanes = lanes_of<Pack>;
-  /// So many packs of variables, with their moments, find room in the registers.
-  static constexpr int most_packs = cross                      ? 1
-                                    : std::popcount(kept) <= 3 ? 4
-                                    : std::popcount(kept) <= 4 ? 2
-                                                               : 1;
+  /// So many packs of variables find room in the registers with their moments.
+  static constexpr int most_packs = cross ? 1 : std::min(4, 12 / std::popcount(kept | 1u << mean));
 
   template <class V>
   static void read_moments(const Moments<T>& moments, int64_t variable, V (&s)[moment_count]) {
@@ -491,10 +488,13 @@ struct Kernel {
   }
 };
 
-template <class T, MomentMethod method, bool weighted, bool cross = false>
-constexpr MomentKernel<T>* kernels[levels] = {
-    Kernel<T, method, 0, weighted, cross>::fold, Kernel<T, method, 1, weighted, cross>::fold,
-    Kernel<T, method, 2, weighted, cross>::fold, Kernel<T, method, 3, weighted, cross>::fold};
+/// By level, without and with weights.
+template <class T, MomentMethod method, bool cross = false>
+constexpr MomentKernel<T>* kernels[levels][2] = {
+    {Kernel<T, method, 0, false, cross>::fold, Kernel<T, method, 0, true, cross>::fold},
+    {Kernel<T, method, 1, false, cross>::fold, Kernel<T, method, 1, true, cross>::fold},
+    {Kernel<T, method, 2, false, cross>::fold, Kernel<T, method, 2, true, cross>::fold},
+    {Kernel<T, method, 3, false, cross>::fold, Kernel<T, method, 3, true, cross>::fold}};
 
 template <class T>
 MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool weighted,
@@ -502,12 +502,9 @@ MomentKernel<T>* moment_kernel(MomentMethod method, uint8_t needed_moments, bool
   using enum MomentMethod;
   int level = 0;
   while ((needed_moments & ~kept_moments[static_cast<int>(method)][level]) != 0) ++level;
-  if (cross_products)
-    return (weighted ? kernels<T, one_pass, true, true> : kernels<T, one_pass, false, true>)[level];
-  if (method == one_pass)
-    return (weighted ? kernels<T, one_pass, true> : kernels<T, one_pass, false>)[level];
-  if (method == fast) return (weighted ? kernels<T, fast, true> : kernels<T, fast, false>)[level];
-  return (weighted ? kernels<T, known_mean, true> : kernels<T, known_mean, false>)[level];
+  if (cross_products) return kernels<T, one_pass, true>[level][weighted];
+  if (method == one_pass) return kernels<T, one_pass>[level][weighted];
+  return (method == fast ? kernels<T, fast> : kernels<T, known_mean>)[level][weighted];
 }
 
 template MomentKernel<double>* moment_kernel(MomentMethod, uint8_t, bool, bool);
