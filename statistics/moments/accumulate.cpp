@@ -26,6 +26,10 @@ constexpr int64_t longest_run = std::numeric_limits<int64_t>::max();
 template <>
 constexpr int64_t longest_run<float> = 4096;
 
+/// Runs of a single variable go side by side, as if each were a variable. More would stand in the
+/// same lines of the first cache.
+constexpr int64_t most_together = 8;
+
 constexpr int64_t least_rows_per_thread = 1000;
 
 /// Adds b to a; an empty a becomes a copy. Means that are given are the same, and stay.
@@ -34,7 +38,10 @@ static void merge(int64_t p, Moments<double>& a, const Moments<T>& b, bool given
   if (b.weight == 0) return;
   if (a.weight == 0) {
     a.weight = b.weight, a.squared_weight = b.squared_weight;
-    std::copy_n(b.of[0], moments_size(p, a.cross != nullptr), a.of[0]);  // all stand together
+#pragma GCC unroll 7
+    for (int k = 0; k < moment_count; ++k)
+      for (int64_t v = 0; v < p; ++v) a.of[k][v] = b.of[k][v];
+    if (a.cross != nullptr) std::copy_n(b.cross, p * p, a.cross);
     return;
   }
   const double W = a.weight + b.weight, fa = a.weight / W, fb = b.weight / W, h = a.weight * fb;
@@ -152,9 +159,9 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
                            &p);
 }
 
-/// One pass has its cross-products from the kernel. Sums of powers leave them to the matrix
-/// multiply, run by run while the values are in the cache, about the run's own mean: one far from
-/// 0, or an outlier of little weight elsewhere, costs no digits.
+/// One pass has its cross-products from the kernel. Sums of powers leave them to a multiply, run by
+/// run while the values are in the cache, about the run's own mean: one far from 0, or an outlier
+/// of little weight elsewhere, costs no digits.
 template <class T>
 static void fold_slice(const Slices<T>& slices, int64_t thread) {
   const auto& [data, n, method, needed, cross_products] = slices.task;
@@ -173,22 +180,35 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
       return fold(data, first, end, part);
     }
   }
-  for (int64_t i = first, count; i < end; i += count) {
-    count = std::min(end - i, slices.run);
-    Moments<T> run = empty_moments(work + slices.work_size, p, cross_products);
-    run.distances = work;
-    if (given_mean) std::copy_n(part.of[mean], p, run.of[mean]);
-    fold(data, i, i + count, run);
-    if (multiplies) {
-      int64_t skipped = 0;
-      while (data.weights != nullptr && skipped < count && data.weights[i + skipped] == 0)
-        ++skipped;
-      // Small products are made of what the first cache holds.
-      const int64_t tile = p <= few_variables ? 256 : count;
-      for (int64_t row = skipped; row < count; row += tile)
-        add_products(data, i + row, std::min(tile, count - row), run.of[mean], work, run.cross);
+  const bool single = p == 1 && data.weights == nullptr && (multiplies || !cross_products);
+  for (int64_t i = first; i < end;) {
+    const int64_t count = std::min(end - i, slices.run);
+    int64_t together = 1;
+    Observations<T> runs;
+    if (single && end - i >= 2 * count) {
+      together = std::min((end - i) / count, most_together);
+      runs = {data.at(0, 0), count * data.observation_stride, data.observation_stride, together};
     }
-    merge(p, part, run, given_mean);
+    const int64_t variables = together > 1 ? together : p;
+    Moments<T> run = empty_moments(work + slices.work_size, variables, cross_products);
+    run.distances = work;
+    if (given_mean)
+      for (int64_t v = 0; v < variables; ++v) run.of[mean][v] = part.of[mean][p > 1 ? v : 0];
+    fold(together > 1 ? runs : data, i, i + count, run);
+    for (; together > 0; --together, i += count) {
+      if (multiplies) {
+        int64_t row = i;
+        while (data.weights != nullptr && row < i + count && data.weights[row] == 0) ++row;
+        // Small products are made of what the first cache holds.
+        const int64_t tile = p <= few_variables ? 256 : count;
+        for (; row < i + count; row += tile)
+          add_products(data, row, std::min(tile, i + count - row), run.of[mean], work, run.cross);
+      }
+      merge(p, part, run, given_mean);
+      if (together == 1) continue;
+      for (T*& moment : run.of) ++moment;
+      run.cross += cross_products;
+    }
   }
 }
 
@@ -208,7 +228,8 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
     slices.run = std::min(slices.run, std::max<int64_t>(128, 262144 / row_bytes));
     slices.work_size = slices.run * p * (task.data.weights == nullptr ? 1 : 2);
   }
-  slices.size_per_thread = slices.work_size + size;
+  slices.size_per_thread =
+      slices.work_size + (p == 1 ? moments_size(most_together, task.cross_products) : size);
 
   NearScratch<Moments<double>, 16> others;
   NearScratch<double, 64> sums;

@@ -478,7 +478,8 @@ struct Kernel {
       for (int64_t variable = 0; variable < p && !one_by_one;) {
         // Where each variable stands elsewhere, the next ones are asked for before the processor
         // can foresee them.
-        for (int64_t v = variable + width; !by_row && v < std::min(variable + 2 * width, p); ++v)
+        const int64_t next = variable + width;
+        for (int64_t v = next; v < p && v < next + width && !by_row; ++v)
           for (int k = 0; k < 8; ++k) __builtin_prefetch(data.at(v, first) + k * line);
         variable += fold_next(data, first, count, variable, coefficients, moments);
       }

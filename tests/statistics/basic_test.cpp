@@ -171,13 +171,12 @@ TYPED_TEST(BasicEstimates, GiveTheWorkedExample) {
 
 TYPED_TEST(BasicEstimates, AgreeWithTheirDefinitions) {
   using T = TypeParam;
-  constexpr int64_t n = 5000;
-  std::vector<T> weights = normal_numbers<T>(n, 1);
-  for (T& w : weights) w = std::fabs(w);
-  for (const int64_t p : {5, 20}) {  // few variables, and enough for a matrix multiply
+  // Few variables, enough for a matrix multiply, and one in several runs.
+  for (const auto& [p, n] : {std::pair{5, 5000}, {20, 5000}, {1, 70000}}) {
     const std::vector<T> x = normal_numbers<T>(p * n, 1);
-    std::vector<T> given(p, 1);
-    given[1] = 0.5, given[3] = 2;
+    std::vector<T> weights = normal_numbers<T>(n, 1), given(p, 1);
+    for (T& w : weights) w = std::fabs(w);
+    for (int v = 1; v < p; v += 2) given[v] = 0.5;
     for (const auto& [storage, weighted] : {std::pair{RSG_SS_BY_VARIABLE, false},
                                             {RSG_SS_BY_VARIABLE, true},
                                             {RSG_SS_BY_OBSERVATION, false},
