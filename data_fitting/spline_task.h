@@ -104,7 +104,7 @@ struct UniformCells {
 
 /// Calls use(cells) with the cells of the task's partition, and returns its answer.
 template <class T, class Use>
-auto with_cells(const TaskView<T>& task, Use use) {
+auto with_cells(const TaskView<T>& task, const Use& use) {
   return task.uniform ? use(UniformCells<T>(task.x[0], task.step)) : use(ListedCells<T>{task.x});
 }
 

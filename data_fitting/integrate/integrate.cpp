@@ -62,7 +62,7 @@ template <class T>
 template <class T>
 int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint,
                         const T* rlim, int64_t rlimhint, const T* ldatahint, const T* rdatahint,
-                        T* r, int64_t rhint, CallersSplines<DFIntegrCallback> user,
+                        T* r, int64_t rhint, const CallersSplines<DFIntegrCallback>& user,
                         DFSearchCallback* search_cb, void* search_params,
                         const ThreaderTable* threader) {
   if (task == nullptr) return DF_NO_TASK;
@@ -100,20 +100,23 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
   const int64_t threads = offered_threads(*threader);
   const int64_t least =
       std::max(least_parallel_pairs(lsearch->method), least_parallel_pairs(rsearch->method));
-  const auto share = [&](const auto& work) {
-    return threads > 1 && n >= least
-               ? share_blocks(*threader, threads, n, block_pairs, threads, work)
-               : work(0, n, 0);
+  // Pieces remember their function: each thread has its own.
+  const auto share = [&](auto& pieces, const auto& work) {
+    if (threads == 1 || n < least) return work(pieces, 0, n, 0);
+    return share_blocks(*threader, threads, n, block_pairs, threads,
+                        [&](int64_t first, int64_t end, int64_t thread) {
+                          auto own = pieces;
+                          return work(own, first, end, thread);
+                        });
   };
   if (!user.any()) {
-    return with_pieces<false>(view, kind, [&](auto pieces) {
-      WholePieces<decltype(pieces)> wholes;
+    return with_pieces<false>(view, kind, [&]<class Pieces>(Pieces&& pieces) {
+      WholePieces<Pieces> wholes;
       // One thread takes them: it pays where every thread would have taken them twice.
       if (n >= 32 && !uses_values(kind) && span.empty() &&
           coverage(view, n, in.limits) > 2 * threads)
         wholes.take(pieces, functions);
-      return share([&](int64_t first, int64_t end, int64_t) {
-        auto own = pieces;
+      return share(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t) {
         return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t status) {
           integrate_pieces(in, block, own, wholes, span);
           return functions > 0 ? DF_OK : status;
@@ -128,9 +131,8 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
   if (__builtin_mul_overflow(rows_each, threads, &all_rows)) return DF_NO_MEMORY;
   T* const rows = scratch.take(all_rows);
   if (rows == nullptr) return DF_NO_MEMORY;
-  return with_pieces<true>(view, kind, [&](const auto& pieces) {
-    return share([&](int64_t first, int64_t end, int64_t thread) {
-      auto own = pieces;
+  return with_pieces<true>(view, kind, [&]<class Pieces>(Pieces&& pieces) {
+    return share(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t thread) {
       return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t) {
         return integrate_parts(in, block, own, user, rows + thread * rows_each);
       });
@@ -141,7 +143,7 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
 template <class T>
 int32_t integrate(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint, const T* rlim,
                   int64_t rlimhint, const T* ldatahint, const T* rdatahint, T* r, int64_t rhint,
-                  CallersSplines<DFIntegrCallback> user, DFSearchCallback* search_cb,
+                  const CallersSplines<DFIntegrCallback>& user, DFSearchCallback* search_cb,
                   void* search_params, const ThreaderTable* threader) {
   if (n == 1 && task != nullptr && is_layout(rhint) &&
       ((llimhint | rlimhint) & DF_UNIFORM_SITES) == 0 && ldatahint == nullptr &&

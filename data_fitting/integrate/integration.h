@@ -138,7 +138,7 @@ int32_t find_limits(const Integration<T>& in, std::array<int64_t, 2>& sorted_fro
 /// status is that of the search. Returns the answer for the last block, or the first negative
 /// status.
 template <class T, class Use>
-int32_t each_block(const Integration<T>& in, int64_t first, int64_t end, Use use) {
+int32_t each_block(const Integration<T>& in, int64_t first, int64_t end, const Use& use) {
   std::array<int64_t, 2> sorted_from = {};
   PairBlock<T> block;
   int32_t status = DF_OK;

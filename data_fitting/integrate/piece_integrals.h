@@ -53,6 +53,7 @@ class Polynomials {
   auto whole(int64_t p) const {
     if constexpr (by_powers) {
       T value = piece_at(p)[terms - 1] * power_[terms - 1];
+#pragma GCC unroll 4
       for (int i = terms - 2; i >= 0; --i) value += piece_at(p)[i] * power_[i];
       return value;
     } else if constexpr (terms == 3) {
@@ -64,6 +65,7 @@ class Polynomials {
   /// Of a uniform partition, the powers are added one by one.
   T add_whole(T sum, int64_t p) const {
     if constexpr (!by_powers) return static_cast<T>(sum + whole(p));
+#pragma GCC unroll 4
     for (int i = terms - 1; i >= 0; --i) sum += piece_at(p)[i] * power_[i];
     return sum;
   }
@@ -193,7 +195,7 @@ class Steps {
 
 /// Calls use with the pieces of the task's spline, and returns its answer.
 template <bool user, class T, class Use>
-auto with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {
+auto with_polynomials(const TaskView<T>& task, DFSplineKind kind, const Use& use) {
   return with_cells(task, [&]<class Cells>(const Cells& cells) {
     switch (kind) {
       case DFSplineKind::linear:
@@ -208,7 +210,7 @@ auto with_polynomials(const TaskView<T>& task, DFSplineKind kind, Use use) {
   });
 }
 template <bool user, class T, class Use>
-auto with_pieces(const TaskView<T>& task, DFSplineKind kind, Use use) {
+auto with_pieces(const TaskView<T>& task, DFSplineKind kind, const Use& use) {
   if (has_polynomials(kind)) return with_polynomials<user>(task, kind, use);
   return with_cells(task, [&]<class Cells>(const Cells& cells) {
     if (kind == DFSplineKind::quadratic_with_knots)
