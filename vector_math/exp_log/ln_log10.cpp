@@ -90,16 +90,16 @@ template <class Base>
 struct Fast : Base {
   static constexpr Environment environment = {.sse = SseRegister::untouched};
 
-  template <class V>
-  static V log(V x, double less = 0) {
-    return short_log<Base>(x, less);
+  template <class V, class... Less>
+  static V log(V x, Less... less) {
+    return short_log<Base>(x, less...);
   }
 };
 
 template <class Base>
 struct High : Base {
-  template <class V>
-  static V log(V x, double less = 0) {
+  template <class V, class... Less>
+  static V log(V x, Less... less) {
     const auto [m, k, j] = split_binade<Base::counts_down>(x);
     const auto [r, high, low] = look_up<V>(Base::parts_table, j);
     const V m_high = from_bits<V>(bits(m) & ~Base::cleared);
@@ -108,10 +108,9 @@ struct High : Base {
     const V logs_low = k * Base::log2_low + low;
     // Next to 1 the logarithms cancel, and b counts in the leading sum.
     const auto near_one = logs_low == 0.0;
-    const V leading = a + (k * Base::log2_high + high);
-    const V sum = select<V>(near_one, leading + b, leading);
-    const V rest = Base::tail(a + b) + logs_low;
-    return ((rest + select<V>(near_one, V{}, b)) - less) + sum;
+    const V sum = (a + (k * Base::log2_high + high)) + select<V>(near_one, b, V{});
+    const V rest = (Base::tail(a + b) + logs_low) + zero_where(near_one, b);
+    return (rest - ... - less) + sum;
   }
 };
 

@@ -64,13 +64,13 @@ struct ShortLn {
   }
 };
 
-/// log x - less
-template <class Base, class V>
-inline V short_log(V x, double less = 0) {
+/// log x, less a number if one is given.
+template <class Base, class V, class... Less>
+inline V short_log(V x, Less... less) {
   const auto [m, k, j] = split_binade<true>(x);
   const auto [r, log_r] = look_up<V>(Base::fast_table, j);
   const V q = r * m - 1.0;
-  return (k * Base::fast_log2 + log_r) + (Base::short_series(q) - less);
+  return (k * Base::fast_log2 + log_r) + (Base::short_series(q) - ... - less);
 }
 
 // ---- Floats ----
