@@ -45,6 +45,7 @@ HalfTurns<V> half_turns(V x, const RealOf<V> (&pi_parts)[parts]) {
   const Rounded<V> n = nearest_integer(y * inverse_pi);
   const V multiple = wave == Wave::cosine ? n.value - Real(0.5) : n.value;
   V rest = wave == Wave::cosine ? x : y;
+#pragma GCC unroll 4
   for (const Real part : pi_parts) rest = rest - multiple * part;
   const BitsOf<V> parity = n.integer << (sizeof(Real) * 8 - 1);
   return {rest, wave == Wave::cosine ? parity : parity ^ bits(x)};

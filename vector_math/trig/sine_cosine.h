@@ -91,6 +91,7 @@ struct SineCosineLow : SineCosineLevel<double, false> {
     const V v = magnitude(x);
     const Rounded<V> q = nearest_integer(v * 0.6366197723675814);
     V t = v;
+#pragma GCC unroll 4
     for (const double part : pi_2_parts) t = t - q.value * part;
     const V z = t * t;
     const V st = t * (1.0 + z * horner(z, 1.58969099521155e-10, -2.5050760253406863e-08,
@@ -156,6 +157,7 @@ struct FloatSineCosineLow : SineCosineLevel<float> {
   static void ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);
     V t = x;
+#pragma GCC unroll 4
     for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
       t = t - n.value * part;
     const V z = t * t;

@@ -46,6 +46,7 @@ struct Rational : AnySize<Tangent, double, false> {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.6366197723675814);
     V t = v;
+#pragma GCC unroll 4
     for (const double part : Level::pi_2_parts) t = t - n.value * part;
     const V z = t * t;
     r = quotient(t * Level::numerator(z), Level::denominator(z), n.integer, x);
@@ -143,6 +144,7 @@ struct FloatLow : AnySize<Tangent, float> {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.636619747f);
     V t = v;
+#pragma GCC unroll 4
     for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
       t = t - n.value * part;
     const V z = t * t;
