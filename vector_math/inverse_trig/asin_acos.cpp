@@ -85,8 +85,8 @@ struct Plain {
     if (all_small(x)) return x + x * Formula::series(x * x);
     const auto [z, w, y, large] = halves(x);
     const V v = select<V>(large, -Formula::root(w, y), magnitude(x));
-    const V arc = v + v * Formula::series(z);
-    return flip_sign(select<V>(large, arc + pi_2<RealOf<V>>, arc), bits(x));
+    const V start = select<V>(large, all_lanes<V>(pi_2<RealOf<V>>), V{});
+    return flip_sign((v + v * Formula::series(z)) + start, bits(x));
   }
 };
 
@@ -287,7 +287,7 @@ struct FloatAsin {
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
     const MaskOf<V> large = Level::is_large(ax);
-    const V z = select<V>(large, halved(1.0f - ax), ax * ax);
+    const V z = smaller(ax * ax, halved(1.0f - ax));
     r = with_sign_of(x, Level::arc(ax, z, large));
     return from_one(x);
   }
@@ -304,6 +304,13 @@ V stepped_root(V z) {
   return (g * -0.5f) * (y * g - 3.0f);
 }
 
+/// The arc sine from that of v. To choose constants takes less time than to choose between results.
+template <class V>
+V from_start(V arc, MaskOf<V> large) {
+  const V scale = select<V>(large, all_lanes<V>(-2.0f), all_lanes<V>(1.0f));
+  return arc * scale + select<V>(large, all_lanes<V>(pi_2<float>), V{});
+}
+
 struct FloatAsinFast {
   template <class V>
   static MaskOf<V> is_large(V ax) {
@@ -312,8 +319,7 @@ struct FloatAsinFast {
   template <class V>
   static V arc(V ax, V z, MaskOf<V> large) {
     const V v = select(large, stepped_root(z), ax);
-    const V sum = v + (g1 * z + g0) * z * v;
-    return select<V>(large, sum * -2.0f + pi_2<float>, sum);
+    return from_start(v + (g1 * z + g0) * z * v, large);
   }
 };
 
@@ -327,20 +333,19 @@ V float_asin_series(V z) {
 struct FloatAsinLow {
   template <class V>
   static MaskOf<V> is_large(V ax) {
-    return negated(ax < 0.5f);
+    return all_lanes<V>(0.5f) <= ax;
   }
   template <class V>
   static V arc(V ax, V z, MaskOf<V> large) {
     const V v = select(large, square_root(z), ax);
-    const V sum = v + float_asin_series(z) * v;
-    return select<V>(large, sum * -2.0f + pi_2<float>, sum);
+    return from_start(v + float_asin_series(z) * v, large);
   }
 };
 
 struct FloatAsinHigh {
   template <class V>
   static MaskOf<V> is_large(V ax) {
-    return negated(ax < 0.5f);
+    return all_lanes<V>(0.5f) <= ax;
   }
   /// The root and pi/2 in two parts.
   template <class V>
