@@ -22,18 +22,17 @@ struct HighFloatHypotenuse : HighFloatModulus {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
     const V ax = magnitude(x), ay = magnitude(y), largest = larger(ax, ay);
+    HighFloatModulus::ordinary(x, y, r);
     const MaskOf<V> small = largest < 0x1p-110f;
-    if (!every_lane(small)) HighFloatModulus::ordinary(x, y, r);
-    if (any_lane(small))
-      r = every_lane(small) ? of_small(ax, ay) : select(small, of_small(ax, ay), r);
+    if (any_lane(small) && flushing_is_on()) r = select(small, of_small(ax, ay), r);
     return either(largest == infinity<float>, unordered(x, y));
   }
   static void special(float x, float y, float& r) {
     r = static_cast<float>(magnitude(any_modulus(y, x)));
   }
 
-  /// Counts in units of 2^-149, which are integers for subnormal numbers: arithmetic would lose or
-  /// stop at those.
+  /// Counts in units of 2^-149, which are integers for subnormal numbers: arithmetic would lose
+  /// those while the registers flush them.
   template <class V>
   static V of_small(V x, V y) {
     constexpr float least = 0x1p-126f, least_places = 0x1p23f;
