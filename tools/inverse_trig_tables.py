@@ -1,5 +1,5 @@
 """Writes the table of the arc tangent: python3 tools/inverse_trig_tables.py"""
-from mpmath import atan, mpf, tan
+from mpmath import atan, mpf, pi, tan
 
 from tables import Header, nearest, rounded, split
 
@@ -16,6 +16,13 @@ def near_arc_point(j):
     return c, rounded(atan(c), 'double')
 
 
-rows.table('c to 16 bits, and arctan c, for quotients that fall by quarters of binades; at last 0.', 'double',
-           'near_arc_points', [near_arc_point(j) for j in range(16)] + [(mpf(0), mpf(0))])
+def octant(start, sign):
+    """The rows of an octant, in which the angle is start + sign arctan(n/d)."""
+    points = [near_arc_point(j) for j in range(16)] + [(mpf(0), mpf(0))]
+    return [(sign * c, rounded(start + sign * atan(c), 'double')) for c, _ in points]
+
+
+rows.table('+-c with 16 bits, and the angle there, for quotients that fall by quarters of binades to 0: 17 rows '
+           'each for flat and steep points on the right, then on the left.', 'double', 'near_arc_points',
+           octant(mpf(0), 1) + octant(pi / 2, -1) + octant(pi, -1) + octant(pi / 2, 1))
 rows.write()

@@ -15,29 +15,43 @@ inline V square_beside_1(V t) {
   return size * size;
 }
 
-/// The angle for the values of any floats, among which doubles have no subnormal ones, to 2^-48:
+/// The angle of (b, |a|) to 2^-48 for any floats, in doubles, among which none is subnormal. n and
+/// d are the smaller and the larger magnitude:
 ///
 ///   arctan(n/d) = arctan c + arctan t,   t = (n - c d) / (d + c n)
 ///
-/// The difference of the encodings of n and d tells n/d to a sixteenth, and with that c.
-inline Double2 angle_of_floats(Double2 a, Double2 b) {
+/// The difference of their encodings tells n/d to a sixteenth, and with that c. `octant` is the
+/// first row of the table for that part of the circle; where the angle falls as n/d grows, n and c
+/// are negative.
+inline Double2 arc_from_octant(Double2 n, Double2 d, BitsOf<Double2> octant) {
   using V = Double2;
-  const auto [numerator, d, start] = slope_of(a, b);
-  const V n = magnitude(numerator);
-  const __m128i quarters_of_binades = _mm_srli_epi64(__m128i(bits(d) - bits(n)), 50);
+  const __m128i quarters_of_binades = _mm_srli_epi64(__m128i(bits(d) - bits(magnitude(n))), 50);
   const __m128i row = _mm_min_epi16(quarters_of_binades, _mm_set1_epi64x(16));
-  const auto [c, arc] = look_up<V>(near_arc_points, std::bit_cast<BitsOf<V>>(row));
+  const auto [c, arc] = look_up<V>(near_arc_points, std::bit_cast<BitsOf<V>>(row) + octant);
   // Numbers next to an infinite one have c = 0, of which there is no multiple.
   const V t = (n - c * smaller(d, all_lanes<V>(std::numeric_limits<double>::max()))) / (d + c * n);
   const V s = t * t;
   const V series = horner(s, 0.11033447053647908, -0.14285506230866278, 0.1999999982147891,
                           -0.33333333333309387);
-  return into_quadrant(flip_sign(arc + (series * s * t + t), bits(numerator)) + start, a, b);
+  return arc + (series * (s * t) + t);
 }
 
 struct FloatAngle {
   static constexpr float lowest = 0x1p-125f, end = 0x1p123f;
-  static Float4 near_angle(Float4 a, Float4 b) { return in_double(angle_of_floats, a, b); }
+
+  /// The angle of any point but those of two zeros, of two infinite numbers and of NaNs.
+  static Float4 near_angle(Float4 a, Float4 b) {
+    using V = Float4;
+    const V up = magnitude(a), out = magnitude(b), n = smaller(up, out), d = larger(out, up);
+    const auto steep = std::bit_cast<BitsOf<V>>(out <= up), left = BitsOf<V>{} - (bits(b) >> 31);
+    const V signed_n = with_sign_of(from_bits<V>(steep ^ left), n);
+    const auto octant = __m128i((steep & 17) + (left & 34)), none = __m128i{};
+    const auto low = BitsOf<Double2>(_mm_unpacklo_epi32(octant, none)),
+               high = BitsOf<Double2>(_mm_unpackhi_epi32(octant, none));
+    return with_sign_of(a,
+                        narrowed(arc_from_octant(widened_low(signed_n), widened_low(d), low),
+                                 arc_from_octant(widened_high(signed_n), widened_high(d), high)));
+  }
   /// Divided as doubles: a subnormal quotient of floats would stop the processor.
   static Float4 quotient(Float4 a, Float4 b) {
     return in_double([](auto a, auto b) { return a / b; }, a, b);

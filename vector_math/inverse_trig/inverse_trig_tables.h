@@ -67,8 +67,8 @@ inline constexpr double arc_rows[114][2] = {
     {0x1.921FB58p+0, -0x1.DDE9740FE6E6Dp-27}, {0x1.921FB58p+0, -0x1.DDE9740145FCCp-27},
 };
 
-// c to 16 bits, and arctan c, for quotients that fall by quarters of binades; at last 0.
-inline constexpr double near_arc_points[17][2] = {
+// +-c with 16 bits, and the angle there, for quotients that fall by quarters of binades to 0: 17 rows each for flat and steep points on the right, then on the left.
+inline constexpr double near_arc_points[68][2] = {
     {0x1.CA44p-1, 0x1.75CC345681F5Fp-1}, {0x1.87FEp-1, 0x1.4E8CA2F12914Ap-1},
     {0x1.506Ap-1, 0x1.29A2F5F459186p-1}, {0x1.1F26p-1, 0x1.05B230F7C8EEBp-1},
     {0x1.CBD8p-2, 0x1.B034F8FC80155p-2}, {0x1.89BCp-2, 0x1.77E37D1E709A5p-2},
@@ -77,6 +77,32 @@ inline constexpr double near_arc_points[17][2] = {
     {0x1.522p-3, 0x1.4F1A21D8428B4p-3}, {0x1.1FEEp-3, 0x1.1E0E090669B24p-3},
     {0x1.CCBAp-4, 0x1.CACC50F48D21Bp-4}, {0x1.8A9Ap-4, 0x1.896335F17FB64p-4},
     {0x1.523Ep-4, 0x1.5179F9BED6216p-4}, {0x1.1FFCp-4, 0x1.1F82E0FA10D49p-4}, {0, 0},
+    {-0x1.CA44p-1, 0x1.AE73363203AD2p-1}, {-0x1.87FEp-1, 0x1.D5B2C7975C8E7p-1},
+    {-0x1.506Ap-1, 0x1.FA9C74942C8AAp-1}, {-0x1.1F26p-1, 0x1.0F469CC85E5A3p+0},
+    {-0x1.CBD8p-2, 0x1.2612770522CC3p+0}, {-0x1.89BCp-2, 0x1.3426D5FCA6AAFp+0},
+    {-0x1.51AEp-2, 0x1.409423762F515p+0}, {-0x1.1FBEp-2, 0x1.4BFF2957E056p+0},
+    {-0x1.CC86p-3, 0x1.5980118E772DBp+0}, {-0x1.8A68p-3, 0x1.616B5A4620CB2p+0},
+    {-0x1.522p-3, 0x1.683C71093A802p+0}, {-0x1.1FEEp-3, 0x1.6E5DF423759B4p+0},
+    {-0x1.CCBAp-4, 0x1.7572F034F9FF7p+0}, {-0x1.8A9Ap-4, 0x1.798981E52AD62p+0},
+    {-0x1.523Ep-4, 0x1.7D0815A8556F7p+0}, {-0x1.1FFCp-4, 0x1.80278734A1C44p+0},
+    {0, 0x1.921FB54442D18p+0}, {-0x1.CA44p-1, 0x1.34ACA82EA2541p+1},
+    {-0x1.87FEp-1, 0x1.3E7C8C87F88C6p+1}, {-0x1.506Ap-1, 0x1.47B6F7C72C8B7p+1},
+    {-0x1.1F26p-1, 0x1.50B329065095Ep+1}, {-0x1.CBD8p-2, 0x1.5C191624B2CEEp+1},
+    {-0x1.89BCp-2, 0x1.632345A074BE4p+1}, {-0x1.51AEp-2, 0x1.6959EC5D39116p+1},
+    {-0x1.1FBEp-2, 0x1.6F0F6F4E1193Cp+1}, {-0x1.CC86p-3, 0x1.75CFE3695CFFAp+1},
+    {-0x1.8A68p-3, 0x1.79C587C531CE5p+1}, {-0x1.522p-3, 0x1.7D2E1326BEA8Dp+1},
+    {-0x1.1FEEp-3, 0x1.803ED4B3DC366p+1}, {-0x1.CCBAp-4, 0x1.83C952BC9E687p+1},
+    {-0x1.8A9Ap-4, 0x1.85D49B94B6D3Dp+1}, {-0x1.523Ep-4, 0x1.8793E5764C208p+1},
+    {-0x1.1FFCp-4, 0x1.89239E3C724AEp+1}, {0, 0x1.921FB54442D18p+1},
+    {0x1.CA44p-1, 0x1.2682E7B7C1E64p+1}, {0x1.87FEp-1, 0x1.1CB3035E6BADFp+1},
+    {0x1.506Ap-1, 0x1.1378981F37AEEp+1}, {0x1.1F26p-1, 0x1.0A7C66E013A47p+1},
+    {0x1.CBD8p-2, 0x1.FE2CF38362D6Ep+0}, {0x1.89BCp-2, 0x1.F018948BDEF82p+0},
+    {0x1.51AEp-2, 0x1.E3AB47125651Cp+0}, {0x1.1FBEp-2, 0x1.D8404130A54Dp+0},
+    {0x1.CC86p-3, 0x1.CABF58FA0E755p+0}, {0x1.8A68p-3, 0x1.C2D4104264D7Fp+0},
+    {0x1.522p-3, 0x1.BC02F97F4B22Fp+0}, {0x1.1FEEp-3, 0x1.B5E176651007Dp+0},
+    {0x1.CCBAp-4, 0x1.AECC7A538BA3Ap+0}, {0x1.8A9Ap-4, 0x1.AAB5E8A35ACCFp+0},
+    {0x1.523Ep-4, 0x1.A73754E03033Ap+0}, {0x1.1FFCp-4, 0x1.A417E353E3DEDp+0},
+    {0, 0x1.921FB54442D18p+0},
 };
 
 }  // namespace ozr
