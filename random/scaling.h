@@ -34,7 +34,18 @@ inline void scale_words(int32_t n, const uint32_t* words, Real* r, double scale,
       store<Float4>(_mm_movelh_ps(_mm_cvtpd_ps(first), _mm_cvtpd_ps(second)), r + i);
     }
   }
-  for (; i < n; ++i) {
+  // A pair is stored whole, as kernels read it: they would have to wait for its parts.
+  if (n - i >= 2) {
+    const auto word = [=](int32_t k) { return _mm_cvtsi32_si128(static_cast<int32_t>(words[k])); };
+    const Double2 pair = scaled(_mm_unpacklo_epi32(word(i), word(i + 1)));
+    if constexpr (sizeof(Real) == sizeof(double)) {
+      store(pair, r + i);
+    } else {
+      _mm_storel_pi(reinterpret_cast<__m64*>(r + i), _mm_cvtpd_ps(pair));
+    }
+    i += 2;
+  }
+  if (i < n) {
     const double x = static_cast<int32_t>(words[i] ^ change) + back;
     store(static_cast<Real>(x * scale + a), r + i);
   }

@@ -21,6 +21,17 @@ namespace ozr {
 /// Numbers of one block; all scratch memory lies on the stack.
 inline constexpr int32_t block_size = 1024;
 
+/// Calls draw_block(first, count) for one block after the other, until one fails.
+template <class DrawBlock>
+inline int32_t by_blocks(int32_t n, DrawBlock draw_block) {
+  int32_t first = 0;
+  for (; n - first > block_size; first += block_size) {
+    const int32_t status = draw_block(first, block_size);
+    if (status < 0) return status;
+  }
+  return draw_block(first, n - first);
+}
+
 // ---- Uniform numbers ----
 
 /// The stream's next n uniform numbers from a on and below b. Rounding can deliver b itself.
@@ -107,12 +118,11 @@ class GuardedMath {
       _efnSetMode(EFN_FLUSH_OFF);
   }
 
-  template <auto& kernels, class InPlace, class X, class... More>
-  void block(KernelFunction<kernels, InPlace> function, int32_t n, X* x, More... more) {
-    if constexpr (sizeof...(More) == 1)
-      if (done_in_place<InPlace>(n, x, more...)) return;
+  template <auto& kernels, class InPlace, class X, class... Arguments>
+  void block(KernelFunction<kernels, InPlace>, int32_t n, X* x, Arguments... r) {
+    if (done_in_place<InPlace>(n, x, r...)) return;
     guard_.go_up();
-    VectorMath<std::remove_const_t<X>>::block(function, n, x, more...);
+    kernels[VectorMath<std::remove_const_t<X>>::fast](n, x, r...);
   }
   /// Calls what calls kernels itself.
   template <class Call>

@@ -17,6 +17,8 @@
 #include "vector_math/exp_log/exp_levels.h"
 #include "vector_math/exp_log/natural_log.h"
 #include "vector_math/special/inverse_erf.h"
+#include "vector_math/trig/half_turns.h"
+#include "vector_math/trig/sine_cosine.h"
 
 namespace ozr {
 
@@ -58,6 +60,27 @@ struct ErfInvInPlace {
     return !magnitude_from(x, 1.0f);
   }
 };
+template <Wave wave>
+struct WaveInPlace {
+  static bool compute(double x, double& r) {
+    r = fast_wave<wave>(x);
+    return magnitude(x) < 0x1p23;
+  }
+  static bool compute(float x, float& r) {
+    r = low_wave<wave>(x);
+    return magnitude(x) < 10000;
+  }
+};
+struct SinCosInPlace {
+  static bool compute(double x, double& sine, double& cosine) {
+    SineCosineFast::ordinary(x, sine, cosine);
+    return !SineCosineFast::left_over(x);
+  }
+  static bool compute(float x, float& sine, float& cosine) {
+    FloatSineCosineLow::ordinary(x, sine, cosine);
+    return !FloatSineCosineLow::left_over(x);
+  }
+};
 
 /// Only where the compiler knows the count: else the formulas would stand behind every call.
 template <class InPlace, class Real>
@@ -68,13 +91,23 @@ inline bool done_in_place(int32_t n, const Real* x, Real* r) {
     return false;
   return *r = one, true;
 }
+template <class InPlace, class Real>
+inline bool done_in_place(int32_t n, const Real* x, Real* r1, Real* r2) {
+  Real one, two;
+  if (!__builtin_constant_p(n) || n != 1 || !InPlace::compute(*x, one, two) || !rounds_to_nearest())
+      [[unlikely]]
+    return false;
+  return *r1 = one, *r2 = two, true;
+}
+/// With a number among the arguments no function has a formula here.
+template <class InPlace, class Real>
+inline bool done_in_place(int32_t, const Real*, Real, Real*) {
+  return false;
+}
 
 /// Functions that have no such formula here.
 struct NeverInPlace {
-  template <class Real>
-  static bool compute(Real, Real&) {
-    return false;
-  }
+  static bool compute(auto&&...) { return false; }
 };
 
 /// A function by its table of kernels.
@@ -86,29 +119,30 @@ struct KernelFunction {
 template <class Real>
 struct VectorMath;
 
-#define OZR_DISTRIBUTION_MATH(P, REAL, FAST)                                                     \
-  template <>                                                                                    \
-  struct VectorMath<REAL> {                                                                      \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Exp_ttab, ExpInPlace> exp = {};          \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Ln_ttab, LnInPlace> ln = {};             \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Inv_ttab> inv = {};                      \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Sqrt_ttab, SqrtInPlace> sqrt = {};       \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Powx_ttab> powx = {};                    \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Sin_ttab> sin = {};                      \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Cos_ttab> cos = {};                      \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##SinCos_ttab> sin_cos = {};               \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Tan_ttab> tan = {};                      \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Erf_ttab> erf = {};                      \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##ErfInv_ttab, ErfInvInPlace> erfinv = {}; \
-                                                                                                 \
-    template <auto& kernels, class... Arguments>                                                 \
-    static void block(KernelFunction<kernels>, Arguments... arguments) {                         \
-      kernels[FAST](arguments...);                                                               \
-    }                                                                                            \
-    template <auto& kernels, class InPlace>                                                      \
-    static void block(KernelFunction<kernels, InPlace>, int32_t n, const REAL* x, REAL* r) {     \
-      if (!done_in_place<InPlace>(n, x, r)) kernels[FAST](n, x, r);                              \
-    }                                                                                            \
+#define OZR_DISTRIBUTION_MATH(P, REAL, FAST)                                                       \
+  template <>                                                                                      \
+  struct VectorMath<REAL> {                                                                        \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Exp_ttab, ExpInPlace> exp = {};            \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Ln_ttab, LnInPlace> ln = {};               \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Inv_ttab> inv = {};                        \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Sqrt_ttab, SqrtInPlace> sqrt = {};         \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Powx_ttab> powx = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Sin_ttab, WaveInPlace<Wave::sine>> sin =   \
+        {};                                                                                        \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Cos_ttab, WaveInPlace<Wave::cosine>> cos = \
+        {};                                                                                        \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##SinCos_ttab, SinCosInPlace> sin_cos = {};  \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Tan_ttab> tan = {};                        \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Erf_ttab> erf = {};                        \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##ErfInv_ttab, ErfInvInPlace> erfinv = {};   \
+                                                                                                   \
+    static constexpr KernelSlot fast = FAST;                                                       \
+                                                                                                   \
+    template <auto& kernels, class InPlace, class... Arguments>                                    \
+    static void block(KernelFunction<kernels, InPlace>, int32_t n, const REAL* x,                  \
+                      Arguments... r) {                                                            \
+      if (!done_in_place<InPlace>(n, x, r...)) kernels[fast](n, x, r...);                          \
+    }                                                                                              \
   };
 OZR_DISTRIBUTION_MATH(d, double, ep_slot)
 OZR_DISTRIBUTION_MATH(s, float, la_slot)

@@ -19,10 +19,8 @@ struct LogAndSine {
   static MaskOf<V> ordinary(V u1, V u2, V& log, V& sine) {
     const V half_turns = u2 + u2;
     const Rounded<V> n = nearest_integer(half_turns);
-    const V t = (half_turns - n.value) * 3.141592653589793, z = t * t;
-    const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
-                       -0.1666665955042783);
-    sine = flip_sign((p * z) * t + t, n.integer << 63);  // within 6e-9
+    const V t = (half_turns - n.value) * 3.141592653589793;
+    sine = flip_sign(fast_sine(t), n.integer << 63);
     log = natural_log(u1);
     return outside(u1, std::numeric_limits<double>::min(), std::numeric_limits<double>::max());
   }
@@ -50,16 +48,16 @@ void logs_and_sines(GuardedMath& math, int32_t n, const float* pairs, float* log
 template <class Real>
 int32_t draw_one_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
                          Real sigma) {
-  Real pairs[2 * block_size], log[block_size], sine[block_size];
-  int32_t status = 0;
-  for (int32_t count; n > 0; n -= count, r += count) {
-    count = std::min(n, block_size);
-    status = draw(stream, 2 * count, pairs);
+  if (n < 1) return 0;
+  return by_blocks(n, [=, &math](int32_t first, int32_t count) {
+    Real pairs[2 * block_size], log[block_size], sine[block_size];
+    const int32_t status = draw(stream, 2 * count, pairs);
     if (status < 0) return status;
     logs_and_sines(math, count, pairs, log, sine);
-    transform(count, log, sine, r, [=](auto x, auto s) { return radius_from(x) * sigma * s + a; });
-  }
-  return status;
+    transform(count, log, sine, r + first,
+              [=](auto x, auto s) { return radius_from(x) * sigma * s + a; });
+    return status;
+  });
 }
 
 /// The uniform numbers of a pair whose cosine is still to come; none when u1 is -1.

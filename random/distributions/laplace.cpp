@@ -9,23 +9,22 @@ template <class Real>
 int32_t laplace(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real beta) {
   using Math = VectorMath<Real>;
   GuardedMath math(replace_logarithm<Real>);
-  Real pairs[2 * block_size], sign[block_size];
-  int32_t status;
-  do {
-    const int32_t count = std::clamp(n, 0, block_size);
-    status = draw(stream, 2 * count, pairs);
+  return by_blocks(std::max(n, 0), [=, &math](int32_t first, int32_t count) {
+    Real pairs[2 * block_size], sign[block_size];
+    const int32_t status = draw(stream, 2 * count, pairs);
     if (status < 0) return status;
-    split_pairs(count, pairs, r, sign);
-    math.block(Math::ln, count, r, r);
+    split_pairs(count, pairs, r + first, sign);
+    math.block(Math::ln, count, r + first, r + first);
+    // By the bits: a processor guesses the branch for a single number wrong half of the time.
     const auto finish = [=](auto y, auto s) {
       using V = decltype(y);
-      return select<V>(s <= Real(0.5), all_lanes<V>(0 - beta), all_lanes<V>(beta)) * y + a;
+      const V above = all_lanes<V>(0 - beta), below = all_lanes<V>(beta);
+      const BitsOf<V> chosen = BitsOf<V>{} - ones_where<V>(s <= Real(0.5));
+      return from_bits<V>((bits(above) & chosen) | (bits(below) & ~chosen)) * y + a;
     };
-    transform(count, r, sign, r, finish);
-    n -= count;
-    r += count;
-  } while (n > 0);
-  return status;
+    transform(count, r + first, sign, r + first, finish);
+    return status;
+  });
 }
 
 }  // namespace

@@ -23,33 +23,11 @@
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/any_size.h"
+#include "vector_math/trig/half_turns.h"
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {
 namespace {
-
-enum class Wave { sine, cosine };
-
-/// What is left of x behind n half turns, and the sign that the sine of that takes.
-template <class V>
-struct HalfTurns {
-  V rest;
-  BitsOf<V> sign;
-};
-
-template <Wave wave, class V, size_t parts>
-HalfTurns<V> half_turns(V x, const RealOf<V> (&pi_parts)[parts]) {
-  using Real = RealOf<V>;
-  constexpr Real pi_2 = Real(1.5707963267948966), inverse_pi = Real(0.3183098861837907);
-  const V y = wave == Wave::cosine ? x + pi_2 : magnitude(x);
-  const Rounded<V> n = nearest_integer(y * inverse_pi);
-  const V multiple = wave == Wave::cosine ? n.value - Real(0.5) : n.value;
-  V rest = wave == Wave::cosine ? x : y;
-#pragma GCC unroll 4
-  for (const Real part : pi_parts) rest = rest - multiple * part;
-  const BitsOf<V> parity = n.integer << (sizeof(Real) * 8 - 1);
-  return {rest, wave == Wave::cosine ? parity : parity ^ bits(x)};
-}
 
 template <Wave wave>
 using Function = std::conditional_t<wave == Wave::sine, Sine, Cosine>;
@@ -71,24 +49,14 @@ struct Fast : TooFar<wave> {
   static constexpr const char* name = wave == Wave::sine ? "vdSin" : "vdCos";
 
   template <class V>
-  static V sine(V t) {
-    const V z = t * t;
-    const V p = horner(z, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
-                       -0.1666665955042783);
-    return (p * z) * t + t;
-  }
-  template <class V>
   static void ordinary(V x, V& r) {
-    constexpr double pi_parts[] = {3.141592502593994, 1.5099578831723193e-07,
-                                   1.0780605716316238e-14};
-    const auto [t, sign] = half_turns<wave>(x, pi_parts);
-    r = flip_sign(sine(t), sign);
+    r = fast_wave<wave>(x);
   }
   template <class V>
   static MaskOf<V> beyond(V x, V& r) {
     const auto place = steps_of<2, false, wave == Wave::cosine>(magnitude(x));
     const BitsOf<V> sign = place.j << 63;
-    r = flip_sign(sine(place.rest.high), wave == Wave::cosine ? sign : sign ^ bits(x));
+    r = flip_sign(fast_sine(place.rest.high), wave == Wave::cosine ? sign : sign ^ bits(x));
     return unsure(place) | magnitude_from(x, infinity<double>);
   }
 };
@@ -172,11 +140,7 @@ struct FloatSineLow : AnySize<Sine, float> {
   }
   template <class V>
   static void ordinary(V x, V& r) {
-    constexpr float pi_parts[] = {3.140625f, 9.67502594e-4f, 1.50990672e-7f, 5.12668814e-12f};
-    const auto [t, sign] = half_turns<Wave::sine>(x, pi_parts);
-    const V z = t * t;
-    const V p = horner(z, 2.60799993e-6f, -1.98106995e-4f, 8.33307486e-3f, -0.166666582f) * z;
-    r = flip_sign(p * t + t, sign);
+    r = low_wave<Wave::sine>(x);
   }
 };
 
@@ -208,11 +172,7 @@ struct FloatCosineLow : AnySize<Cosine, float> {
   }
   template <class V>
   static void ordinary(V x, V& r) {
-    constexpr float pi_parts[] = {3.140625f, 0.0009675026f, 1.5099067e-07f, 5.126688e-12f};
-    const auto [t, sign] = half_turns<Wave::cosine>(x, pi_parts);
-    const V z = t * t;
-    const V p = z * horner(z, 2.6057805e-06f, -0.00019809602f, 0.0083330665f, -0.1666666f);
-    r = flip_sign(p * t + t, sign);
+    r = low_wave<Wave::cosine>(x);
   }
 };
 

@@ -72,14 +72,20 @@ template <auto next, class Real, class Convert>
   return 0;
 }
 
-/// The same. Many programs ask for one number at a time: then hardly more than the generator's own
-/// step is left.
+/// The same. Many programs ask for one number at a time, and many distributions make it of two: then
+/// hardly more than the generator's own steps is left.
 template <auto next, class Real, class Convert>
 int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, Convert convert) {
-  if (n != 1) return numbers_by_pieces<next>(stream, n, r, convert);
-  uint32_t word;
-  next(stream, 1, &word);
-  convert(1, &word, r);
+  uint32_t words[2];
+  if (n == 1) {
+    next(stream, 1, words);
+    convert(1, words, r);
+  } else if (n == 2) {
+    next(stream, 2, words);
+    convert(2, words, r);
+  } else {
+    return numbers_by_pieces<next>(stream, n, r, convert);
+  }
   return 0;
 }
 
@@ -131,6 +137,11 @@ void rotate(Element (&block)[size], int32_t count) {
 template <class Element, int size, class Renew, class Take>
 [[gnu::always_inline]] inline void take_from_blocks(Element (&block)[size], int32_t& position,
                                                     int32_t n, Renew renew, Take take) {
+  if (__builtin_constant_p(n) && n > 0 && position <= size - n) {  // as single numbers and pairs do
+    take(block + position, n);
+    position += n;
+    return;
+  }
   const bool is_long = n > size;
   while (n > 0) {
     if (position == size && is_long && n < size) {
