@@ -324,16 +324,21 @@ struct Kernel {
     fold_packs<most>(values, i, end, variable, p, coefficients, moments);
   }
 
-  /// Folds one observation, whose values stand together, of all variables.
-  static void fold_row(const T* x, int64_t i, int64_t p, Coefficients<T>& coefficients,
-                       const Moments<T>& moments) {
+  /// Folds some observations of all variables, whose values stand together in long rows.
+  template <int rows>
+  static void fold_rows(const T* x, int64_t stride, int64_t i, int64_t p,
+                        Coefficients<T>& coefficients, const Moments<T>& moments) {
     for_elements<T>(p, [&]<class V>(V, int64_t variable) {
       V s[moment_count];
       read_moments(moments, variable, s);
-      const V d = fold_powers<method, kept, weighted>(s, load<V>(x + variable), coefficients, i);
-      fold_distances<method, kept, weighted>(s, d, coefficients, i);
+#pragma GCC unroll 4
+      for (int64_t row = i; row < i + rows; ++row) {
+        const V value = load<V>(x + (row - i) * stride + variable);
+        const V d = fold_powers<method, kept, weighted>(s, value, coefficients, row);
+        fold_distances<method, kept, weighted>(s, d, coefficients, row);
+        if constexpr (cross) store(d, moments.distances + row * p + variable);
+      }
       write_moments(s, variable, moments);
-      if constexpr (cross) store(d, moments.distances + i * p + variable);
     });
   }
 
@@ -460,12 +465,10 @@ struct Kernel {
     constexpr int64_t width = most_packs * lanes, line = 64 / sizeof(T);
     const bool by_row = data.by_observation() && data.chosen == nullptr;
     int64_t most = cross ? moment_tile : one_pass ? Coefficients<T>::most : end;
-    // Memory is read in its own order: of long rows, a page at a time. Longer ones are read one by
-    // one, unless there are many moments, which would be read and written for longer than the
-    // values.
+    // Memory is read in its own order: of long rows a page at a time, of longer ones a few at once.
     const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
-    const bool one_by_one = by_row && row_bytes > 2048 && !keeps(kept, raw_4);
-    if (data.by_observation() && row_bytes > 128 && !one_by_one)
+    const bool in_passing = by_row && row_bytes > 512;
+    if (data.by_observation() && row_bytes > 128 && !in_passing)
       most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
     else if (one_pass && p == 1)  // which would wait while many coefficients are taken
       most = moment_tile;
@@ -473,9 +476,15 @@ struct Kernel {
     for (int64_t count; first < end; first += count) {
       count = std::min(most, end - first);
       take_weights(data, first, count, moments, coefficients);
-      for (int64_t i = 0; one_by_one && i < count; ++i)
-        fold_row(data.at(0, first + i), i, p, coefficients, moments);
-      for (int64_t variable = 0; variable < p && !one_by_one;) {
+      if (in_passing) {
+        const int64_t stride = data.observation_stride;
+        int64_t i = 0;
+        for (; i + 4 <= count; i += 4)
+          fold_rows<4>(data.at(0, first + i), stride, i, p, coefficients, moments);
+        for (; i < count; ++i)
+          fold_rows<1>(data.at(0, first + i), stride, i, p, coefficients, moments);
+      }
+      for (int64_t variable = in_passing ? p : 0; variable < p;) {
         // Where each variable stands elsewhere, the next ones are asked for before the processor
         // can foresee them.
         const int64_t next = variable + width;
