@@ -1,5 +1,6 @@
 // Vectors of Gaussian numbers with a given covariance matrix L L': x = mean + L z.
 #include <algorithm>
+#include <cmath>
 
 #include "frame/bindings.h"
 #include "random/distributions/gaussian.h"
@@ -7,10 +8,42 @@
 namespace ozr {
 namespace {
 
+// One vector x = L x, in the order and with the roundings of the library, which takes up to ten
+// times as long to begin.
+
+template <class Real>
+void multiply_by_rows(int64_t d, const Real* rows, Real* x) {
+  for (int64_t j = d - 1; j >= 0; --j) {
+    const Real* row = rows + j * d;
+    Real sum = 0;
+    for (int64_t k = 0; k <= j; ++k)
+      sum = std::is_same_v<Real, float> ? std::fma(row[k], x[k], sum) : row[k] * x[k] + sum;
+    x[j] = sum;
+  }
+}
+
+template <class Real>
+void multiply_packed(int64_t d, const Real* columns, Real* x) {
+  for (int64_t j = d - 1; j >= 0; --j) {
+    const Real* entry = columns + j * (2 * d - j + 1) / 2;  // on the diagonal
+    Real sum = *entry * x[j];
+    for (int64_t k = j - 1; k >= 0; --k) {
+      entry -= d - k - 1;
+      sum += *entry * x[k];
+    }
+    x[j] = sum;
+  }
+}
+
 template <class Real>
 void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean, const Real* t) {
   constexpr Real one = 1;
-  if (storage == RSG_FACTOR_BY_ROWS) {
+  const bool is_short = n == 1 && d <= 10;
+  if (storage == RSG_FACTOR_BY_ROWS && is_short) {
+    multiply_by_rows(d, t, r);
+  } else if (storage == RSG_FACTOR_PACKED && is_short) {
+    multiply_packed(d, t, r);
+  } else if (storage == RSG_FACTOR_BY_ROWS) {
     // The rows of L are the columns of an upper triangle. Small ones go to the processor's library,
     // which is spared the threading layer.
     const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::small_trmm;
