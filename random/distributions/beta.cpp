@@ -146,7 +146,7 @@ int32_t cheng(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Inn
   const Inner sum = p + q;
 
   const auto test = [=, &math, b = b, g = g, level = level](Candidates<Real>& c) {
-    const int32_t k = c.count;
+    const int32_t k = std::max(c.count, 1);  // never 0, which the compiler cannot know
     Inner u[most_pairs], v[most_pairs], w[most_pairs], y[most_pairs];
     std::copy_n(c.u, k, u);
     std::copy_n(c.v, k, v);

@@ -136,11 +136,17 @@ class GuardedMath {
     return ozr::accurate(function, x);
   }
 
-  /// r[i] = x[i]^power, given the logarithms of x.
+  /// r[i] = x[i]^power, given the logarithms of x. High powers of most numbers vanish. No callback
+  /// replaces these, and to tell each would take longer than the power.
   template <class Real>
   void power_from_log(int32_t n, const Real* ln_x, std::type_identity_t<Real> power, Real* r) {
     transform(n, ln_x, r, [=](auto l) { return l * power; });
-    block(VectorMath<Real>::exp, n, r, r);
+    if (done_in_place<ExpInPlace>(n, r, r)) return;
+    guard_.go_up();
+    uint32_t& mode = efn_GetThreadState().mode;
+    const uint32_t telling = std::exchange(mode, (mode & ~0xFF00u) | EFN_ERRMODE_IGNORE);
+    VectorMath<Real>::exp[VectorMath<Real>::fast](n, r, r);
+    mode = telling;
   }
 
  private:
