@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "statistics/order_statistics/radix_sort.h"
 #include "statistics/order_statistics/steps.h"
 
 namespace ozr {
@@ -190,6 +191,37 @@ Spread<T> median_spread(int64_t n, Values values, T* work) {
 template <class T>
 auto numbers_at(const T* x) {
   return [=]<class V>(V, int64_t i) { return load<V>(x + i); };
+}
+
+/// What would stand at some places if n numbers came into the order of the radix sort. `places` has
+/// room for as many again, `work` for n numbers and their steps.
+template <class T>
+void numbers_of_places(int64_t count, int64_t* places, int64_t n, const T* x, T* work, T* numbers) {
+  constexpr int64_t few = 8;
+  if (count == 0) return;
+  int64_t* const ascending = places + count;
+  std::copy_n(places, count, ascending);
+  std::sort(ascending, ascending + count);
+  const auto order = [=](int64_t place) { return static_cast<T>(place) / static_cast<T>(n); };
+  const auto values = numbers_at(x);
+  const Selection<T, decltype(values)> selection{n, values, work};
+  if (n >= many_numbers && count <= few) {
+    const Stairs<T> stairs =
+        stairs_between(order(ascending[0]), order(ascending[count - 1]), n, values);
+    if (selection.write_steps_of(stairs)) {
+      bool has_zero = false;
+      for (int64_t k = 0; k < count; ++k) {
+        const Guess guess = stairs.guess(order(places[k]));
+        numbers[k] = selection.numbers_on_steps(places[k], places[k], guess).first;
+        has_zero |= numbers[k] == 0;
+      }
+      if (!has_zero) return;  // or its sign would be in question
+    }
+  }
+  const auto keys = reinterpret_cast<BitsOf<T>*>(work);
+  for (int64_t i = 0; i < n; ++i) keys[i] = key_of(x[i]);
+  select_ranks(Contiguous<BitsOf<T>>{keys}, n, ascending, count);
+  for (int64_t k = 0; k < count; ++k) numbers[k] = number_of<T>(keys[places[k]]);
 }
 
 /// Calls use(values) for numbers in memory, each so many places after the last.

@@ -5,7 +5,8 @@
 // level holds a list already, the two are merged and every second entry is kept again. Each entry
 // knows the ranks between which its value lies among all numbers that its list stands for.
 //
-// Level l (from 0) holds a list where bit l of the number of full blocks is set.
+// Level l (from 0) holds a list where bit l of the number of blocks that went up is set. A single
+// full block waits until the next number comes: perhaps nobody asks for more than its numbers.
 #pragma once
 
 #include <algorithm>
@@ -54,6 +55,7 @@ RankedList<T> merge(RankedList<T> level, RankedList<T> running, RankedValue<T>* 
 struct SummaryShape {
   int64_t block, levels;
   int64_t kept() const { return block / 2; }
+  int64_t blocks_above(int64_t seen) const { return seen == block ? 0 : seen / block; }
 };
 
 template <class T>
@@ -78,13 +80,13 @@ struct Summary {
 
   /// Adds count numbers; `seen` ones are there.
   void add(int64_t seen, const T* x, int64_t stride, int64_t count) const {
-    int64_t blocks = seen / shape.block, place = seen % shape.block;
-    for (int64_t i = 0; i < count; ++i) {
-      waiting[place++] = x[i * stride];
-      if (place < shape.block) continue;
-      carry_block(blocks++);
-      place = 0;
+    int64_t blocks = shape.blocks_above(seen), place = seen - blocks * shape.block;
+    for (int64_t i = 0; i < count;) {
+      if (place == shape.block) carry_block(blocks++), place = 0;
+      const int64_t end = std::min(i + shape.block - place, count);
+      for (; i < end; ++i) waiting[place++] = x[i * stride];
     }
+    if (place == shape.block && blocks > 0) carry_block(blocks);
   }
 
   /// Merges the lists for the `seen` numbers into the running list. Both places have room for all
@@ -95,7 +97,8 @@ struct Summary {
       running = merge(list, running, spare);
       spare = place;
     };
-    const int64_t blocks = seen / shape.block, count = seen % shape.block;
+    const int64_t blocks = shape.blocks_above(seen), count = seen - blocks * shape.block;
+    if (count == shape.block) return add_list(compress_waiting());
     radix_sort(waiting, sorting, count);
     for (int64_t k = 0; k < count; ++k) merged[k] = {waiting[k], k + 1, k + 1};
     add_list({merged, count});
@@ -104,9 +107,13 @@ struct Summary {
   }
 
  private:
-  void carry_block(int64_t blocks) const {
+  RankedList<T> compress_waiting() const {
     radix_sort(waiting, sorting, shape.block);
     for (int64_t k = 0; k < shape.kept(); ++k) carry[k] = {waiting[2 * k], 2 * k + 1, 2 * k + 1};
+    return {carry, shape.kept()};
+  }
+  void carry_block(int64_t blocks) const {
+    compress_waiting();
     int64_t l = 0;
     for (; (blocks >> l & 1) != 0; ++l) {
       merge(level(l), {carry, shape.kept()}, merged);

@@ -94,19 +94,32 @@ static void add_observations(StreamState& state, const Observations<T>& data, in
   }
 }
 
-/// The value whose ranks lie closest about the one that is wanted, of equals the smallest.
-/// Distances count in whole ranks.
-template <class T>
-static T closest(RankedList<T> list, T rank, int64_t n) {
-  int64_t best = 2 * n;
-  T value = 0;
-  for (int64_t k = 0; k < list.count; ++k) {
-    const auto& entry = list.entries[k];
-    const T middle = static_cast<T>(entry.low + entry.high) * T{0.5};
-    const auto distance = static_cast<int64_t>(std::fabs(middle - rank));
-    if (distance < best) best = distance, value = entry.value;
+/// The first of n places where the test fails; it holds for all before and for none after.
+template <class Test>
+static int64_t first_without(int64_t n, Test holds) {
+  int64_t first = 0;
+  for (int64_t last = n; first < last;) {
+    const int64_t middle = first + (last - first) / 2;
+    if (holds(middle))
+      first = middle + 1;
+    else
+      last = middle;
   }
-  return value;
+  return first;
+}
+
+/// The entry whose ranks lie closest about the one that is wanted, of equals the first. Their
+/// middles, as middle(k), ascend. Distances count in whole ranks.
+template <class T, class Middle>
+static int64_t closest(int64_t count, T rank, Middle middle) {
+  const auto distance = [=](int64_t k) {
+    return static_cast<int64_t>(std::fabs(middle(k) - rank));
+  };
+  const int64_t above = first_without(count, [=](int64_t k) { return middle(k) < rank; });
+  if (above == 0) return 0;
+  int64_t least = distance(above - 1);
+  if (above < count) least = std::min(least, distance(above));
+  return first_without(above, [=](int64_t k) { return distance(k) > least; });
 }
 
 /// How many entries the lists of one variable have together when n more observations are there.
@@ -123,19 +136,66 @@ static int64_t count_entries(const StreamState& state, int64_t n) {
   return entries;
 }
 
+/// What a call is asked for, beside its observations.
 template <class T>
-static void estimate(const StreamState& state, const T* orders, int64_t order_count, T* quantiles,
-                     RankedValue<T>* memory) {
+struct StreamRequest {
+  const T* orders;
+  int64_t order_count;
+  T* quantiles;
+  T accuracy;
+};
+
+/// Memory for estimates.
+template <class T>
+struct EstimateRoom {
+  Scratch<RankedValue<T>> lists;
+  int64_t entries;
+  Scratch<int64_t> places;  // two for each order
+
+  bool allocate(int64_t entry_count, int64_t orders) {
+    entries = entry_count;
+    return lists.allocate(2 * entries) && places.allocate(2 * orders);
+  }
+};
+
+/// The estimates while all n numbers wait: without sorting them.
+template <class T>
+static void estimate_waiting(const Summary<T>& summary, int64_t n, const StreamRequest<T>& request,
+                             const EstimateRoom<T>& room, T* quantiles) {
+  // Of a full block, every second number counts.
+  const bool full = n == summary.shape.block;
+  const int64_t step = full ? 2 : 1, entries = full ? summary.shape.kept() : n;
+  int64_t* const places = room.places.get();
+  for (int64_t i = 0; i < request.order_count; ++i)
+    places[i] = step * closest(entries, request.orders[i] * static_cast<T>(n),
+                               [=](int64_t k) { return static_cast<T>(step * k + 1); });
+  numbers_of_places(request.order_count, places, n, summary.waiting,
+                    reinterpret_cast<T*>(room.lists.get()), quantiles);
+}
+
+template <class T>
+static void estimate(const StreamState& state, const StreamRequest<T>& request,
+                     const EstimateRoom<T>& room) {
   int64_t n = 0;
   for (int64_t k = 0; k < state.sub_stream_count; ++k) n += state.sub_streams[k].seen;
   if (n == 0) return;
   for (int64_t place = 0; place < state.active; ++place) {
-    RankedList<T> all{memory, 0};
-    RankedValue<T>* spare = memory + count_entries(state, 0);
+    T* const quantiles = request.quantiles + place * request.order_count;
+    if (n <= state.sub_streams[0].shape.block) {
+      estimate_waiting(summary_of<T>(state.sub_streams[0], place), n, request, room, quantiles);
+      continue;
+    }
+    RankedList<T> all{room.lists.get(), 0};
+    RankedValue<T>* spare = all.entries + room.entries;
     for (int64_t k = 0; k < state.sub_stream_count; ++k)
       summary_of<T>(state.sub_streams[k], place).add_to(all, spare, state.sub_streams[k].seen);
-    for (int64_t i = 0; i < order_count; ++i)
-      quantiles[place * order_count + i] = closest(all, orders[i] * static_cast<T>(n), n);
+    for (int64_t i = 0; i < request.order_count; ++i) {
+      const int64_t k =
+          closest(all.count, request.orders[i] * static_cast<T>(n), [=](int64_t entry) {
+            return static_cast<T>(all.entries[entry].low + all.entries[entry].high) * T{0.5};
+          });
+      quantiles[i] = all.entries[k].value;
+    }
   }
 }
 
@@ -173,15 +233,6 @@ static int32_t check_state(const rsgSSTask& task, int64_t p) {
     if (state.places[v] < 0 && is_included(task, v)) return RSG_SS_NO_INCLUDE;
   return state.active > 0 ? RSG_SS_OK : RSG_SS_NO_INCLUDE;
 }
-
-/// What a call is asked for, beside its observations.
-template <class T>
-struct StreamRequest {
-  const T* orders;
-  int64_t order_count;
-  T* quantiles;
-  T accuracy;
-};
 
 template <class T>
 static int32_t read_request(const rsgSSTask& task, rsgSSMethod method, StreamRequest<T>& request) {
@@ -222,13 +273,13 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
 
   // All memory is taken before the first observation is added: what fails changes nothing.
   if (!make_room<T>(state, n)) return RSG_SS_NO_MEMORY;
-  Scratch<RankedValue<T>> lists;
+  EstimateRoom<T> room;
   const bool wants_estimates = (method & RSG_SS_STREAM) != 0;
-  if (wants_estimates && !lists.allocate(2 * count_entries(state, n))) return RSG_SS_NO_MEMORY;
+  if (wants_estimates && !room.allocate(count_entries(state, n), request.order_count))
+    return RSG_SS_NO_MEMORY;
 
   add_observations(state, data, n, *threader);
-  if (wants_estimates)
-    estimate(state, request.orders, request.order_count, request.quantiles, lists.get());
+  if (wants_estimates) estimate(state, request, room);
   return RSG_SS_OK;
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "support/statistics.h"
@@ -69,6 +71,45 @@ TEST(StreamQuantileValues, DoNotDependOnTheBlocks) {
       EXPECT_EQ(stream.quantiles, test.expected);
     }
   }
+}
+
+/// Estimates in between change nothing, also where a block has just become full.
+TYPED_TEST(StreamQuantiles, MayBeAskedForAtAnyTime) {
+  using T = TypeParam;
+  const std::vector<T> x = shuffled<T>(1000);
+  Stream<T> asked(1, 0.1, {.1, .5, .9}), silent(1, 0.1, {.1, .5, .9});
+  const int64_t cuts[] = {0, 10, 20, 40, 60, 300, 1000};
+  for (int k = 0; k < 6; ++k) {
+    const int64_t count = cuts[k + 1] - cuts[k];
+    EXPECT_EQ(asked.add(&x[cuts[k]], count, RSG_SS_STREAM), 0);
+    EXPECT_EQ(silent.add(&x[cuts[k]], count, RSG_SS_STREAM_ONLY), 0);
+  }
+  EXPECT_EQ(silent.add(nullptr, 0, RSG_SS_STREAM), 0);
+  EXPECT_EQ(asked.quantiles, silent.quantiles);
+}
+
+/// While the first block of 1000 is filled. Of the full block, only every second number counts.
+TYPED_TEST(StreamQuantiles, OfTheFirstBlockAreItsOwnNumbers) {
+  using T = TypeParam;
+  const std::vector<T> x = shuffled<T>(1000);
+  const struct {
+    int64_t n, places[3];  // among the sorted numbers
+  } cases[] = {{1, {0, 0, 0}}, {50, {0, 24, 49}}, {999, {0, 498, 998}}, {1000, {0, 498, 998}}};
+  for (const auto& test : cases) {
+    Stream<T> stream(1, 0.001, {0, 0.5, 1});
+    EXPECT_EQ(stream.add(x.data(), test.n, RSG_SS_STREAM), 0);
+    std::vector<T> sorted(x.begin(), x.begin() + test.n);
+    std::sort(sorted.begin(), sorted.end());
+    for (int k = 0; k < 3; ++k) EXPECT_EQ(stream.quantiles[k], sorted[test.places[k]]) << test.n;
+  }
+
+  // -0 comes before +0.
+  std::vector<T> zeros(500);
+  for (size_t i = 0; i < zeros.size(); i += 2) zeros[i] = -T{0};
+  Stream<T> stream(1, 0.001, {0, 1});
+  EXPECT_EQ(stream.add(zeros.data(), 500, RSG_SS_STREAM), 0);
+  EXPECT_TRUE(std::signbit(stream.quantiles[0]));
+  EXPECT_FALSE(std::signbit(stream.quantiles[1]));
 }
 
 /// Coarse accuracies too, and more than one variable: ranks stay within the accuracy.
