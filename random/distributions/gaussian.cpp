@@ -108,19 +108,6 @@ int32_t draw_both_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, 
 }
 
 template <class Real>
-int32_t draw_by_inversion(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
-                          Real sigma) {
-  using Math = VectorMath<Real>;
-  const int32_t status = draw(stream, n, r, -1, 1);
-  if (status < 0) return status;
-  math.block(Math::erfinv, n, r, r);
-  constexpr Real root_of_two = 1.4142135623730951;
-  const Real scale = root_of_two * sigma;
-  transform(n, r, r, [=](auto x) { return x * scale + a; });
-  return status;
-}
-
-template <class Real>
 int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   GuardedMath math(replace_inverse_error_function<Real>);
   switch (method) {

@@ -1,19 +1,33 @@
 // Geometric numbers: the failures before the first success with probability p. For a uniform u that
 // is the whole part of ln u / ln(1 - p).
 #include "random/distributions/frame.h"
+#include "random/distributions/prepared.h"
 
-int32_t _rsgiRngGeometric(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, double p) {
-  using Math = ozr::VectorMath<float>;
-  const auto scale = static_cast<float>(1 / __rsgdLn(1 - p));
-  const ozr::ErrorGuard guard(ozr::replace_logarithm<float>);
-  float x[ozr::block_size];
+namespace ozr {
+namespace {
+
+int32_t geometric(rsgStreamState* stream, int32_t n, int32_t* r, double p) {
+  using Math = VectorMath<float>;
+  const auto scale =
+      prepared(std::array{p}, [=] { return static_cast<float>(1 / __rsgdLn(1 - p)); });
+  GuardedMath math(replace_logarithm<float>);
+  float x[block_size];
   int32_t status = 0;
   for (int32_t count; n > 0; n -= count, r += count) {
-    count = std::min(n, ozr::block_size);
-    status = ozr::draw(stream, count, x);
+    count = std::min(n, block_size);
+    status = draw(stream, count, x);
     if (status < 0) return status;
-    Math::block(Math::ln, count, x, x);
-    ozr::transform_to_integers(count, x, r, [=](auto ln_u) { return ln_u * scale; });
+    math.block(Math::ln, count, x, x);
+    transform_to_integers(count, x, r, [=](auto ln_u) { return ln_u * scale; });
   }
   return status;
+}
+
+}  // namespace
+}  // namespace ozr
+
+[[gnu::flatten]] int32_t _rsgiRngGeometric(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
+                                           double p) {
+  if (n != 1) return ozr::call_apart<ozr::geometric>(stream, n, r, p);
+  return ozr::geometric(stream, 1, r, p);
 }

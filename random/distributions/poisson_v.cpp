@@ -117,6 +117,44 @@ int32_t small_number(double mean, double share) {
   return k;
 }
 
+/// Turns the normal numbers of the elements with small means into their results.
+[[gnu::noinline]] void finish_small_means(int32_t n, int32_t* r, const double* lambda) {
+  using Math = VectorMath<float>;
+  const SubnormalGuard guard;
+  int32_t place[block_size];
+  float share[block_size];
+  for (int32_t i = 0; i < n;) {
+    int32_t count = 0;
+    for (; i < n && count < block_size; ++i) {
+      if (lambda[i] >= least_fitted_mean) continue;
+      place[count] = i;
+      share[count++] = load<float>(reinterpret_cast<const float*>(r) + i) * 0.70710677f;
+    }
+    Math::block(Math::erf, count, share, share);
+    for (int32_t k = 0; k < count; ++k)
+      r[place[k]] = small_number(lambda[place[k]], std::fabs(share[k]));
+  }
+}
+
+int32_t poisson_v(rsgStreamState* stream, int32_t n, int32_t* r, const double* lambda) {
+  auto* z = reinterpret_cast<float*>(r);
+  int32_t status;
+  {
+    GuardedMath math(replace_inverse_error_function<float>);
+    status = draw_by_inversion(math, stream, n, z, 0.0f, 1.0f);
+  }
+  if (status < 0) return status;
+  bool has_small_means = false;
+  for (int32_t i = 0; i < n; ++i) {
+    if (lambda[i] >= least_fitted_mean)
+      r[i] = fitted_number(lambda[i], load<float>(z + i));
+    else
+      has_small_means = true;
+  }
+  if (has_small_means) finish_small_means(n, r, lambda);
+  return status;
+}
+
 }  // namespace
 
 int32_t poisson_from_normal(rsgStreamState* stream, int32_t n, int32_t* r, double mean) {
@@ -126,35 +164,8 @@ int32_t poisson_from_normal(rsgStreamState* stream, int32_t n, int32_t* r, doubl
 
 }  // namespace ozr
 
-int32_t _rsgiRngPoissonV(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
-                         const double* lambda) {
-  using namespace ozr;
-  using Math = VectorMath<float>;
-  auto* z = reinterpret_cast<float*>(r);
-  const int32_t status = draw_gaussian(RSG_INVERSION, stream, n, z, 0, 1);
-  if (status < 0) return status;
-
-  // The elements with small means wait for a block of error functions.
-  int32_t place[block_size];
-  float share[block_size];
-  int32_t waiting = 0;
-  const auto finish = [&] {
-    const SubnormalGuard guard;
-    Math::block(Math::erf, waiting, share, share);
-    for (int32_t i = 0; i < waiting; ++i)
-      r[place[i]] = small_number(lambda[place[i]], std::fabs(share[i]));
-    waiting = 0;
-  };
-  for (int32_t i = 0; i < n; ++i) {
-    const float x = load<float>(z + i);
-    if (lambda[i] >= least_fitted_mean) {
-      r[i] = fitted_number(lambda[i], x);
-    } else {
-      place[waiting] = i;
-      share[waiting++] = x * 0.70710677f;
-      if (waiting == block_size) finish();
-    }
-  }
-  if (waiting > 0) finish();
-  return status;
+[[gnu::flatten]] int32_t _rsgiRngPoissonV(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
+                                          const double* lambda) {
+  if (n != 1) return ozr::call_apart<ozr::poisson_v>(stream, n, r, lambda);
+  return ozr::poisson_v(stream, 1, r, lambda);
 }

@@ -19,21 +19,18 @@ int32_t draw_uniform(int32_t method, rsgStreamState* stream, int32_t n, Real* r,
                                           : draw_clamped(stream, n, r, a, b);
 }
 
-/// The whole part of a uniform number between a and b. Rounding can deliver b itself.
-int32_t whole_part(double u, int32_t a, int32_t b) {
-  const int32_t whole = truncate(u);
-  return whole - (u < whole || (u == b && a < b));
-}
-
-[[gnu::noinline]] int32_t draw_integers(rsgStreamState* stream, int32_t n, int32_t* r, int32_t a,
-                                        int32_t b) {
+int32_t draw_integers(rsgStreamState* stream, int32_t n, int32_t* r, int32_t a, int32_t b) {
   int32_t status = 0;
   double u[block_size];
   for (int32_t count; n > 0; n -= count, r += count) {
     count = std::min(n, block_size);
     status = draw(stream, count, u, a, b);
     if (status < 0) return status;
-    for (int32_t i = 0; i < count; ++i) r[i] = whole_part(u[i], a, b);
+    for (int32_t i = 0; i < count; ++i) {
+      const int32_t whole = truncate(u[i]);
+      // Rounding can deliver b itself.
+      r[i] = whole - (u[i] < whole || (u[i] == b && a < b));
+    }
   }
   return status;
 }
@@ -43,11 +40,8 @@ int32_t whole_part(double u, int32_t a, int32_t b) {
 
 OZR_ENTRIES(Uniform, ozr::draw_uniform, 2)
 
-int32_t _rsgiRngUniform(int32_t, rsgStreamState* stream, int32_t n, int32_t* r, int32_t a,
-                        int32_t b) {
-  if (n != 1) return ozr::draw_integers(stream, n, r, a, b);
-  double u;
-  const int32_t status = ozr::draw(stream, 1, &u, a, b);
-  if (status >= 0) *r = ozr::whole_part(u, a, b);
-  return status;
+[[gnu::flatten]] int32_t _rsgiRngUniform(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
+                                         int32_t a, int32_t b) {
+  if (n != 1) return ozr::call_apart<ozr::draw_integers>(stream, n, r, a, b);
+  return ozr::draw_integers(stream, 1, r, a, b);
 }
