@@ -329,6 +329,8 @@ struct Kernel {
   static void fold_rows(const T* x, int64_t stride, int64_t i, int64_t p,
                         Coefficients<T>& coefficients, const Moments<T>& moments) {
     for_elements<T>(p, [&]<class V>(V, int64_t variable) {
+      // The next rows, of which four packs fill a line.
+      __builtin_prefetch(x + (rows + variable / lanes % 4) * stride + variable);
       V s[moment_count];
       read_moments(moments, variable, s);
 #pragma GCC unroll 4

@@ -60,16 +60,19 @@ static inline void scan_packs(const T* x, int64_t stride, int64_t n, T* low, T* 
 /// The extremes of all variables in that storage.
 template <class T>
 static void scan_observations(const Observations<T>& data, int64_t n, T* low, T* high) {
-  // Short rows stay in the cache while they are read for one pack of variables after the other;
-  // long ones are best read as they come.
+  // Short rows stay in the cache while they are read for one pack of variables after the other; of
+  // long ones a few are read at once.
   const int64_t p = data.variables, page = 4096 / static_cast<int64_t>(sizeof(T));
-  const int64_t tile = p > page / 2 ? 1 : std::min<int64_t>(page / p, 32);
+  const int64_t tile = std::clamp<int64_t>(page / p, 4, 32);
   for (int64_t first = 0, rows; first < n; first += rows) {
     rows = std::min(tile, n - first);
     const T* const x = data.at(0, first);
     constexpr int64_t width = 4 * lanes_of<PackOf<T>>;
     int64_t v = 0;
-    for (; v + width <= p; v += width) scan_packs<4, PackOf<T>>(x + v, p, rows, low + v, high + v);
+    for (; v + width <= p; v += width) {
+      for (int k = 0; k < 4; ++k) __builtin_prefetch(x + (rows + k) * p + v);
+      scan_packs<4, PackOf<T>>(x + v, p, rows, low + v, high + v);
+    }
     for_elements<T>(p - v, [&]<class V>(V, int64_t k) {
       scan_packs<1, V>(x + v + k, p, rows, low + v + k, high + v + k);
     });
