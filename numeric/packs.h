@@ -380,14 +380,13 @@ inline MaskOf<V> above(BitsOf<V> n, int32_t limit) {
     return std::bit_cast<MaskOf<V>>(n) > limit;
 }
 
-/// Whether an integer kept in the bits is odd.
+/// Exchanges a and b where the integer kept in the bits is odd, by the bits in which they differ:
+/// of a single number's branch the processor would guess half wrong.
 template <class V>
-inline MaskOf<V> odd_lanes(BitsOf<V> n) {
-  if constexpr (lanes_of<V> == 1) {
-    return (n & 1) != 0;
-  } else {
-    return std::bit_cast<MaskOf<V>>(BitsOf<V>{} - (n & 1));
-  }
+inline void exchange_where_odd(BitsOf<V> n, V& a, V& b) {
+  const BitsOf<V> different = (bits(a) ^ bits(b)) & (BitsOf<V>{} - (n & 1));
+  a = from_bits<V>(bits(a) ^ different);
+  b = from_bits<V>(bits(b) ^ different);
 }
 
 // Tests go by the top of the encoding: the upper half of a double's, all of a float's, as a signed

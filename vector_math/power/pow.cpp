@@ -196,8 +196,8 @@ struct Fast {
     const V m = significand(a, 0x1p-10);
     const auto [reciprocal, index] = nearest_integer(reciprocal_estimate(m));
     const V z = m * reciprocal - 1.0;
-    const V bias = select<V>(reciprocal > 724.0, all_lanes<V>(1023.0), all_lanes<V>(1022.0));
-    const V k = whole_number<V>(bits(a) >> 52) - bias;
+    // Taken off as an integer: a branch would be guessed wrong half of the time.
+    const V k = whole_number<V>((bits(a) >> 52) - ones_where<V>(reciprocal > 724.0)) - 1022.0;
     const V log = ((z + (0.33333333333308374 * z - 0.49999999999988803) * (z * z)) +
                    look_up<V>(log1p_fast_512, (index & 0x7FF) - 512)) +
                   k * 0.69314718055994529;

@@ -68,9 +68,9 @@ inline void float_sine_cosine_of_rest(V t, V& sine, V& cosine) {
 template <class V>
 inline void by_quarter(BitsOf<V> quarters, V st, V ct, V& sine, V& cosine) {
   constexpr int to_sign = sizeof(RealOf<V>) * 8 - 2;
-  const MaskOf<V> odd = odd_lanes<V>(quarters);
-  sine = flip_sign(select(odd, ct, st), quarters << to_sign);
-  cosine = flip_sign(select(odd, st, ct), (quarters + 1) << to_sign);
+  exchange_where_odd(quarters, st, ct);
+  sine = flip_sign(st, quarters << to_sign);
+  cosine = flip_sign(ct, (quarters + 1) << to_sign);
 }
 
 /// sin x and cos x of the value of a float.
@@ -136,10 +136,10 @@ struct Tangent {
   static V of_float(TurnFactors<V> a) {
     const auto [rest, quarters] = steps_of_float<4>(a);
     const V t = rest.high, z = t * t;
-    const V p = (-0.095801772300000004 * t) * z + t;
-    const V q = horner(z, 0.0097168583499999996, -0.429135777, 1.0);
-    const MaskOf<V> odd = odd_lanes<V>(quarters);
-    return flip_sign(select(odd, q, p) / select(odd, p, q), quarters << 63);
+    V p = (-0.095801772300000004 * t) * z + t;
+    V q = horner(z, 0.0097168583499999996, -0.429135777, 1.0);
+    exchange_where_odd(quarters, p, q);
+    return flip_sign(p / q, quarters << 63);
   }
 };
 

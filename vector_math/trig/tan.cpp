@@ -26,9 +26,8 @@ constexpr double q2 = -0.46161680374290487, q4 = 0.02334485282206873, q6 = -0.00
 
 template <class V>
 V quotient(V p, V q, BitsOf<V> quarters, V x) {
-  const MaskOf<V> odd = odd_lanes<V>(quarters);
-  const V r = select(odd, q, p) / select(odd, p, q);
-  return flip_sign(r, (quarters << (sizeof(RealOf<V>) * 8 - 1)) ^ bits(x));
+  exchange_where_odd(quarters, p, q);
+  return flip_sign(p / q, (quarters << (sizeof(RealOf<V>) * 8 - 1)) ^ bits(x));
 }
 
 /// The level of so many parts of pi/2, and its P and Q.
