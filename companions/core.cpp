@@ -13,7 +13,7 @@ namespace {
 /// The last large blocks that were given back wait here for the next calls. The heap would return
 /// them to the system, and this clears each page again when it is touched: that can take longer
 /// than the call itself.
-constexpr size_t smallest_spare = size_t{1} << 16, largest_spare = size_t{1} << 23;
+constexpr size_t smallest_spare = size_t{1} << 16, largest_spare = size_t{1} << 24;
 std::atomic<void*> spares[8];
 
 /// A block that isn't much larger than it has to be, or null.

@@ -23,7 +23,8 @@ T number_of(BitsOf<T> key) {
   return from_bits<T>((key & sign_bit<T>) != 0 ? key ^ sign_bit<T> : ~key);
 }
 
-/// Sorts by one digit of the keys after the other, the lowest first.
+/// Sorts by one digit of the keys after the other, the lowest first. Digits that all keys share, as
+/// the last ones of rounded numbers, take no round.
 template <int digit_bits, class T>
 void sort_by_digits(T* data, T* temporary, int64_t n) {
   using Key = BitsOf<T>;
@@ -37,16 +38,19 @@ void sort_by_digits(T* data, T* temporary, int64_t n) {
     data[i] = from_bits<T>(key);
     for (int k = 0; k < digits; ++k) ++places[k][digit(key, k)];
   }
-  for (auto& digit_places : places) {
-    int64_t place = 0;
-    for (int64_t& count : digit_places) place += std::exchange(count, place);
-  }
+  const auto is_shared = [&](int k) { return places[k][digit(bits(data[0]), k)] == n; };
+  int last = digits - 1;  // in this round keys become numbers again
+  while (last > 0 && is_shared(last)) --last;
   T *from = data, *to = temporary;
-  for (int k = 0; k < digits; ++k, std::swap(from, to)) {
+  for (int k = 0; k <= last; ++k) {
+    if (k < last && is_shared(k)) continue;
+    int64_t place = 0;
+    for (int64_t& count : places[k]) place += std::exchange(count, place);
     for (int64_t i = 0; i < n; ++i) {
       const Key key = bits(from[i]);
-      to[places[k][digit(key, k)]++] = k == digits - 1 ? number_of<T>(key) : from_bits<T>(key);
+      to[places[k][digit(key, k)]++] = k == last ? number_of<T>(key) : from_bits<T>(key);
     }
+    std::swap(from, to);
   }
   if (from != data) std::memcpy(data, from, n * sizeof(T));
 }
