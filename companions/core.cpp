@@ -16,14 +16,14 @@ namespace {
 constexpr size_t smallest_spare = size_t{1} << 16, largest_spare = size_t{1} << 24;
 std::atomic<void*> spares[8];
 
-/// A block that isn't much larger than it has to be, or null.
+/// A block that is hardly larger than it has to be, or null: others suit those calls that left them.
 void* take_spare(size_t size) {
   if (size < smallest_spare || size > largest_spare) return nullptr;
   for (std::atomic<void*>& spare : spares) {
     void* const block = spare.exchange(nullptr);
     if (block == nullptr) continue;
     const size_t room = malloc_usable_size(block);
-    if (size <= room && room / 4 <= size) return block;
+    if (size <= room && room / 8 * 7 <= size) return block;
     void* none = nullptr;
     if (!spare.compare_exchange_strong(none, block)) std::free(block);
   }
