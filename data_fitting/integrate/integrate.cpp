@@ -112,9 +112,11 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
   if (!user.any()) {
     return with_pieces<false>(view, kind, [&]<class Pieces>(Pieces&& pieces) {
       WholePieces<Pieces> wholes;
-      // One thread takes them: it pays where every thread would have taken them twice.
-      if (n >= 32 && !uses_values(kind) && span.empty() &&
-          coverage(view, n, in.limits) > 2 * threads)
+      // One thread takes them: it pays where every thread would have taken them twice, and later
+      // where powers are summed one by one all the same. Small calls don't ask.
+      const int64_t least_coverage = (Pieces::ordering.by_powers ? 8 : 2) * threads;
+      if (n >= 1024 / view.nx && !uses_values(kind) && span.empty() &&
+          coverage(view, n, in.limits) > static_cast<T>(least_coverage))
         wholes.take(pieces, functions);
       return share(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t) {
         return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t status) {
