@@ -41,6 +41,8 @@ struct BinomialHat {
   float inverse_left, inverse_right;  // of these rates
   float c, inverse_c, inverse_p1, inverse_npq, s;
   float below[32], above[32];  // f(m - 1 - j) / f(m) and f(m + 1 + j) / f(m)
+  int32_t N;                   // the parameters before rounding
+  double p;
 };
 
 /// Kept with the stream; the layout is that of saved streams.
@@ -51,15 +53,22 @@ struct BinomialSetUp {
     BinomialTable table;
     BinomialHat hat;
   };
-  Kind kind;  // the hat rounds its parameters: equal ones don't tell whose they are
+  Kind kind;  // a hat stands under rounded parameters: equal ones don't tell whose they are
+  // Calls in a row whose parameters round alike have the hat of the first of them, which had these.
+  int32_t first_N;
+  double first_p;  // 0 when the last call had no hat
   double last_mean;
-  uint64_t reserved;
 
-  bool is_for(double wanted_N, double wanted_p, Kind wanted_kind) const {
-    return N == wanted_N && p == wanted_p && kind == wanted_kind;
+  bool has_table_for(double wanted_N, double wanted_p) const {
+    return kind == table_kind && N == wanted_N && p == wanted_p;
   }
   void renew(double new_N, double new_p, Kind new_kind) {
-    *this = {.N = new_N, .p = new_p, .kind = new_kind, .last_mean = last_mean};
+    *this = {.N = new_N,
+             .p = new_p,
+             .kind = new_kind,
+             .first_N = first_N,
+             .first_p = first_p,
+             .last_mean = last_mean};
   }
 };
 static_assert(sizeof(BinomialSetUp) == 544 && offsetof(BinomialSetUp, kind) == 520);
@@ -81,6 +90,7 @@ void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
 
 int32_t by_inversion(BinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
                      int32_t* r, const Trials& t) {
+  set_up.first_p = 0;
   const int32_t mode = std::max(truncate(t.N * t.rare), 0);
   const int32_t length = mode + BinomialTable::beyond_mode;
   const BinomialTable& table = set_up.table;
@@ -101,14 +111,18 @@ int32_t by_inversion(BinomialSetUp& set_up, bool passing, rsgStreamState* stream
     const double s = t.rare / t.frequent, a = (t.N + 1.0) * s;
     return find_by_sums(u, f0, [=](double f, int32_t i) { return f * (a / i - s); });
   };
-  if (!set_up.is_for(t.N, t.p, BinomialSetUp::table_kind)) {
+  if (!set_up.has_table_for(t.N, t.p)) {
     if (passing) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
   return invert(stream, n, r, find);
 }
 
-void fill(BinomialHat& h, int32_t N, double p) {
+void fill(BinomialHat& h, const Trials& t) {
+  const int32_t N = t.N;
+  const double p = t.rare;
+  h.N = N;
+  h.p = t.p;
   const auto np = static_cast<float>(N * p), q = static_cast<float>(1 - p);
   h.npq = np * q;
   h.inverse_npq = 1 / h.npq;
@@ -224,15 +238,24 @@ int32_t by_rejection(BinomialHat& h, rsgStreamState* stream, int32_t n, int32_t*
 int32_t by_rejection(BinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
                      int32_t* r, const Trials& t) {
   const auto rounded_N = static_cast<float>(t.N), rounded_p = static_cast<float>(t.p);
-  if (!set_up.is_for(rounded_N, rounded_p, BinomialSetUp::hat_kind)) {
+  if (static_cast<float>(set_up.first_N) != rounded_N ||
+      static_cast<float>(set_up.first_p) != rounded_p) {
+    set_up.first_N = t.N;
+    set_up.first_p = t.p;
+  } else {
+    passing = false;
+  }
+  const Trials first(set_up.first_N, set_up.first_p);
+  const BinomialHat& kept = set_up.hat;
+  if (set_up.kind != BinomialSetUp::hat_kind || kept.N != first.N || kept.p != first.p) {
     if (passing) {
       BinomialHat hat = {};
-      fill(hat, t.N, t.rare);
+      fill(hat, first);
       return by_rejection(hat, stream, n, r, t.N);
     }
     set_up.renew(rounded_N, rounded_p, BinomialSetUp::hat_kind);
-    fill(set_up.hat, t.N, t.rare);
-    need_ratios(set_up.hat, static_cast<float>(t.N + 1.0));
+    fill(set_up.hat, first);
+    need_ratios(set_up.hat, static_cast<float>(first.N + 1.0));
   }
   return by_rejection(set_up.hat, stream, n, r, t.N);
 }

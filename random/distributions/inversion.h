@@ -44,8 +44,8 @@ auto walk_on(const double* table, int32_t length, Term term) {
 /// Finds the numbers for u[0], u[1] ... in a table. Those that it doesn't reach are left to
 /// finish(count, u, place, r), which finds r[place[i]] for u[place[i]].
 template <Tie tie, class Finish>
-void find_in_table(int32_t count, double* u, int32_t* r, const double* table, int32_t length,
-                   int32_t mode, const Finish& finish) {
+inline void find_in_table(int32_t count, double* u, int32_t* r, const double* table, int32_t length,
+                          int32_t mode, const Finish& finish) {
   int32_t beyond[block_size];
   int32_t missing = 0;
   for (int32_t i = 0; i < count; ++i) {
@@ -74,7 +74,7 @@ int32_t find_by_sums(double u, double probability, Term term) {
 
 /// Draws n numbers: find(count, u, r) finds those for a block of uniform numbers.
 template <class Find>
-int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const Find& find) {
+inline int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const Find& find) {
   double u[block_size];
   int32_t status = 0;
   for (int32_t count; n > 0; n -= count, r += count) {
@@ -100,8 +100,8 @@ int32_t invert_one(rsgStreamState* stream, int32_t* r, const FindOne& find_one, 
 }
 
 template <Tie tie, class Finish>
-int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* table, int32_t length,
-               int32_t mode, const Finish& finish) {
+inline int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* table,
+                      int32_t length, int32_t mode, const Finish& finish) {
   return invert(stream, n, r, [&](int32_t count, double* u, int32_t* to) {
     find_in_table<tie>(count, u, to, table, length, mode, finish);
   });

@@ -1,6 +1,7 @@
 // Exact numbers from exact uniform ones, and what all distribution generators have in common.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cerrno>
 #include <cfenv>
 #include <cmath>
@@ -276,6 +277,16 @@ TEST(Distributions, DontDependOnSetUps) {
       ASSERT_EQ(draw(prepared, 1, &expected), 0);
       ASSERT_EQ(got, expected) << g.name << " " << i;
     }
+  }
+  // Parameters that round alike share the set-up of those that came first, until others come.
+  const Stream passing(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
+  for (int i = 0; i < 4000; ++i) {
+    const double p = std::array{.3, .6, .3 + 2e-8, .3}[i % 4];
+    int32_t got, expected;
+    ASSERT_EQ(_rsgiRngBinomial(0, passing, 1, &got, 100000000, p), 0);
+    ASSERT_EQ(_rsgiRngBinomial(0, prepared, 0, &expected, 100000000, p), 0);
+    ASSERT_EQ(_rsgiRngBinomial(0, prepared, 1, &expected, 100000000, p), 0);
+    ASSERT_EQ(got, expected) << i;
   }
   // Next to sums of probabilities a table decides after all.
   const Stream stream = test::fed_stream({.5, .75 - 1e-9, .5, .75, .5, .75 + 1e-9, .5, 1});
