@@ -22,63 +22,66 @@
 
 namespace ozr {
 
-/// The formulas of the fast kernels for single numbers. Each answers whether it could finish.
+/// The formulas of the fast kernels for single numbers. Each answers whether x is in its range:
+/// only there it raises no exceptions, which the caller may trap.
 struct LnInPlace {
   static bool compute(double x, double& r) {
-    r = short_log<ShortLn>(x);
-    return !outside(x, std::numeric_limits<double>::min(), std::numeric_limits<double>::max());
+    if (outside(x, std::numeric_limits<double>::min(), std::numeric_limits<double>::max()))
+      return false;
+    return r = short_log<ShortLn>(x), true;
   }
   static bool compute(float x, float& r) {
-    r = low_log(x);
-    return !outside(x, std::numeric_limits<float>::min(), std::numeric_limits<float>::max());
+    if (outside(x, std::numeric_limits<float>::min(), std::numeric_limits<float>::max()))
+      return false;
+    return r = low_log(x), true;
   }
 };
 struct ExpInPlace {
   static bool compute(double x, double& r) {
-    r = shifted_exp<ExpFast>(x);
-    return !magnitude_from(x, 708.3964185322642);
+    if (magnitude_from(x, 708.3964185322642)) return false;
+    return r = shifted_exp<ExpFast>(x), true;
   }
   static bool compute(float x, float& r) {
-    r = shifted_exp<FloatExpLow>(x);
-    return !magnitude_from(x, 87.3365478515625f);
+    if (magnitude_from(x, 87.3365478515625f)) return false;
+    return r = shifted_exp<FloatExpLow>(x), true;
   }
 };
 struct SqrtInPlace {
   template <class Real>
   static bool compute(Real x, Real& r) {
-    r = square_root(x);
-    return top_of(x) >= 0;
+    if (top_of(x) < 0) return false;
+    return r = square_root(x), true;
   }
 };
 struct ErfInvInPlace {
   static bool compute(double x, double& r) {
-    r = short_inverse<ErfInv, 7>(x);
-    return !magnitude_from(x, 1.0);
+    if (magnitude_from(x, 1.0)) return false;
+    return r = short_inverse<ErfInv, 7>(x), true;
   }
   static bool compute(float x, float& r) {
-    r = in_double([](double wide) { return short_inverse<ErfInv, 6>(wide); }, x);
-    return !magnitude_from(x, 1.0f);
+    if (magnitude_from(x, 1.0f)) return false;
+    return r = in_double([](double wide) { return short_inverse<ErfInv, 6>(wide); }, x), true;
   }
 };
 template <Wave wave>
 struct WaveInPlace {
   static bool compute(double x, double& r) {
-    r = fast_wave<wave>(x);
-    return magnitude(x) < 0x1p23;
+    if (magnitude_from(x, 0x1p23)) return false;
+    return r = fast_wave<wave>(x), true;
   }
   static bool compute(float x, float& r) {
-    r = low_wave<wave>(x);
-    return magnitude(x) < 10000;
+    if (magnitude_from(x, 10000.0f)) return false;
+    return r = low_wave<wave>(x), true;
   }
 };
 struct SinCosInPlace {
   static bool compute(double x, double& sine, double& cosine) {
-    SineCosineFast::ordinary(x, sine, cosine);
-    return !SineCosineFast::left_over(x);
+    if (SineCosineFast::left_over(x)) return false;
+    return SineCosineFast::ordinary(x, sine, cosine), true;
   }
   static bool compute(float x, float& sine, float& cosine) {
-    FloatSineCosineLow::ordinary(x, sine, cosine);
-    return !FloatSineCosineLow::left_over(x);
+    if (FloatSineCosineLow::left_over(x)) return false;
+    return FloatSineCosineLow::ordinary(x, sine, cosine), true;
   }
 };
 

@@ -61,6 +61,7 @@ const Generator generators[] = {
     BOTH(Gamma, {0.8, 1, 2}, {2, 0, 1}),
     BOTH(Gamma, {0.4, 1, 2}, {0.8, 0, 1}),
     BOTH(Beta, {0.3, 0.4, 1, 2}, {2, 2, 0, 1}),
+    BOTH(Beta, {0.01, 0.02, 1, 2}, {2, 2, 0, 1}),
     BOTH(Beta, {0.9, 0.9, 1, 2}, {2, 2, 0, 1}),
     BOTH(Beta, {2, 0.5, 1, 2}, {2, 2, 0, 1}),
     BOTH(Beta, {2, 3, 1, 2}, {1, 2, 0, 1}),
@@ -135,6 +136,8 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
     SCOPED_TRACE(g.name);
     if (g.name.starts_with("bits")) continue;
     std::feclearexcept(FE_ALL_EXCEPT);
+    // An exception would end the test.
+    feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW | FE_UNDERFLOW);
     errno = 77;
     // Zeros reach every logarithm of a uniform number, be it drawn alone or among others.
     const Doubles uniform = {0, 0.25, 0.5, 0, 0.6, 0.7, 0.3, 0.1, 0.8, 0.9};
@@ -142,6 +145,7 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
     EXPECT_EQ(g.draw(test::fed_stream(uniform), 100, r.data()), 0);
     const Stream stream = test::fed_stream(uniform);
     for (int i = 0; i < 100; ++i) EXPECT_EQ(g.draw(stream, 1, singles.data() + i * g.size), 0);
+    fedisableexcept(FE_ALL_EXCEPT);
     EXPECT_TRUE(g.rounds || singles == r);
     EXPECT_EQ(errno, 77);
     EXPECT_EQ(std::fetestexcept(FE_DIVBYZERO | FE_OVERFLOW | FE_INVALID), 0);

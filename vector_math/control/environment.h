@@ -45,19 +45,26 @@ inline uint16_t x87_control() {
   return word;
 }
 
-/// What some sums tell of the SSE register, without a read of it: the bits 0 and 1 are set where it
-/// rounds to nearest, all four where it flushes nothing either. The sums raise the flags for
-/// inexact results and subnormal arguments, as most kernels do.
-inline unsigned tried_sums() {
-  // Three quarters and one quarter of the last place, and a subnormal number.
+/// What sums tell of the SSE register, without a read of it. They raise the flags for inexact
+/// results and subnormal arguments, as most kernels do.
+inline bool adds_up(Float4 a, const Float4& b, const Float4& sums) {
+  asm volatile("addps %1, %0" : "+x"(a) : "m"(b));  // or the compiler would know the answer
+  return lane_bits(bits(a) == bits(sums)) == 0xF;
+}
+
+/// Whether it rounds to nearest. Traps nothing but inexact results.
+inline bool rounds_to_nearest() {
+  // Three quarters and one quarter of the last place.
+  static constexpr Float4 a = {1, 1, 0, 0}, b = {0x1.8p-24f, 0x1p-25f, 0, 0},
+                          sums = {0x1.000002p0f, 1, 0, 0};
+  return adds_up(a, b, sums);
+}
+/// Whether it flushes nothing either.
+inline bool rounds_and_keeps_all() {
   static constexpr Float4 a = {1, 1, 0x1p-130f, 0}, b = {0x1.8p-24f, 0x1p-25f, 0, 0},
                           sums = {0x1.000002p0f, 1, 0x1p-130f, 0};
-  Float4 sum = a;
-  asm volatile("addps %1, %0" : "+x"(sum) : "m"(b));  // or the compiler would know the answer
-  return lane_bits(bits(sum) == bits(sums));
+  return adds_up(a, b, sums);
 }
-inline bool rounds_and_keeps_all() { return tried_sums() == 0xF; }
-inline bool rounds_to_nearest() { return (tried_sums() & 3) == 3; }
 
 /// Whether the registers hold what the kernel wants, as nearly all callers' do.
 template <Environment environment>
