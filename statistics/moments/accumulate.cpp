@@ -165,8 +165,10 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
 template <class T>
 static void fold_slice(const Slices<T>& slices, int64_t thread) {
   const auto& [data, n, method, needed, cross_products] = slices.task;
-  const int64_t p = data.variables, rows = n / slices.threads;
-  const int64_t first = thread * rows, end = thread == slices.threads - 1 ? n : first + rows;
+  const int64_t p = data.variables, last = slices.threads - 1;
+  // Small calls are spared the division.
+  const int64_t rows = last == 0 ? n : n / slices.threads;
+  const int64_t first = thread * rows, end = thread == last ? n : first + rows;
   const bool one_pass = method == MomentMethod::one_pass;
   const bool given_mean = method == MomentMethod::known_mean;
   const bool multiplies = cross_products && !one_pass;

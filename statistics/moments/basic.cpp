@@ -357,7 +357,7 @@ static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<double>
 
 /// Adds the observations to the moments, and their weights to those that the task keeps.
 template <class T>
-static int32_t add_observations(const Call<T>& call, Observations<T> data, int64_t n,
+static int32_t add_observations(const Call<T>& call, Observations<T>& data, int64_t n,
                                 const ThreaderTable& threader, Moments<double>& moments) {
   const MomentMethod method = call.uses(RSG_SS_FAST)         ? MomentMethod::fast
                               : call.uses(RSG_SS_KNOWN_MEAN) ? MomentMethod::known_mean
