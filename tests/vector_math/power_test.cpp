@@ -262,6 +262,14 @@ TEST(Power, SpecialPowersOfOneExponent) {
       {4, 5, 0, from_bits(uint64_t{0x3FEFFFFFFC27DD9E}), 0},
       {3, 2, 1010, 0x1p1010, 0},
       {7, -8, 0.3, from_bits(uint64_t{0xFFF8000000000000}), domain},
+      {7, -INFINITY, 5, -INFINITY, 0},
+      {7, -INFINITY, 6, INFINITY, 0},
+      {7, -INFINITY, -2.5, 0, 0},
+      {7, -0.0, 5, -0.0, 0},
+      {7, -0.0, 2.5, 0, 0},
+      {7, -2, -5, -0x1p-5, 0},
+      {7, -2, 5e-324, from_bits(uint64_t{0xFFF8000000000000}), domain},
+      {7, -2, 0x1p60, INFINITY, 0},
   };
   for (const auto& [slots, a, b, expected, status] : cases)
     for (int level = 0; level < 3; ++level)
@@ -272,6 +280,17 @@ TEST(Power, SpecialPowersOfOneExponent) {
   float r;
   _efnsPowx_11(1, &a, b, &r);
   EXPECT_EQ(r, from_bits(0x3F7FFB0Du));
+}
+
+/// Subnormal numbers are zeros then, also as bases.
+TEST(Power, PowersOfFlushedNumbers) {
+  const FlushMode flushing;
+  const float tiny[5] = {1e-40f, -1e-40f, 2, 1e-40f, -1e-40f};
+  for (const float b : {3.0f, 5.0f, 5.5f}) {
+    float r[5];
+    _efnsPowx(5, tiny, b, r);
+    for (const int i : {0, 1, 3, 4}) EXPECT_EQ(r[i], 0) << b << " at " << i;
+  }
 }
 
 TEST(Power, SpecialHypotenuses) {

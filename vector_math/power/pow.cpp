@@ -303,7 +303,7 @@ struct Power {
       }
     }
     if (any_lane(extreme)) r = select(extreme, any_size_power(size, b), r);
-    r = select(end, zero_where<V>(b < Real(0), size), r);
+    r = select(end, zero_where<V>(either(zero, b < Real(0)), size), r);
     r = flip_sign(r, flips);
     return r = select(failed, all_lanes<V>(default_nan<Real>), r), LeftOver<V>{special, failed};
   }
