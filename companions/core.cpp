@@ -16,7 +16,7 @@ namespace {
 constexpr size_t smallest_spare = size_t{1} << 16, largest_spare = size_t{1} << 24;
 std::atomic<void*> spares[8];
 
-/// A block that is hardly larger than it has to be, or null: others suit those calls that left them.
+/// A block that is hardly larger than it has to be, or null: others fit the calls that left them.
 void* take_spare(size_t size) {
   if (size < smallest_spare || size > largest_spare) return nullptr;
   for (std::atomic<void*>& spare : spares) {

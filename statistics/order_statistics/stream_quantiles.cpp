@@ -148,13 +148,16 @@ struct StreamRequest {
 /// Memory for estimates.
 template <class T>
 struct EstimateRoom {
-  Scratch<RankedValue<T>> lists;
+  NearScratch<RankedValue<T>, 256> list_memory;
+  NearScratch<int64_t, 32> place_memory;
+  RankedValue<T>* lists;  // twice as many entries
   int64_t entries;
-  Scratch<int64_t> places;  // two for each order
+  int64_t* places;  // two for each order
 
-  bool allocate(int64_t entry_count, int64_t orders) {
+  bool take(int64_t entry_count, int64_t orders) {
     entries = entry_count;
-    return lists.allocate(2 * entries) && places.allocate(2 * orders);
+    lists = list_memory.take(2 * entries), places = place_memory.take(2 * orders);
+    return lists != nullptr && places != nullptr;
   }
 };
 
@@ -165,12 +168,12 @@ static void estimate_waiting(const Summary<T>& summary, int64_t n, const StreamR
   // Of a full block, every second number counts.
   const bool full = n == summary.shape.block;
   const int64_t step = full ? 2 : 1, entries = full ? summary.shape.kept() : n;
-  int64_t* const places = room.places.get();
+  int64_t* const places = room.places;
   for (int64_t i = 0; i < request.order_count; ++i)
     places[i] = step * closest(entries, request.orders[i] * static_cast<T>(n),
                                [=](int64_t k) { return static_cast<T>(step * k + 1); });
   numbers_of_places(request.order_count, places, n, summary.waiting,
-                    reinterpret_cast<T*>(room.lists.get()), quantiles);
+                    reinterpret_cast<T*>(room.lists), quantiles);
 }
 
 template <class T>
@@ -185,7 +188,7 @@ static void estimate(const StreamState& state, const StreamRequest<T>& request,
       estimate_waiting(summary_of<T>(state.sub_streams[0], place), n, request, room, quantiles);
       continue;
     }
-    RankedList<T> all{room.lists.get(), 0};
+    RankedList<T> all{room.lists, 0};
     RankedValue<T>* spare = all.entries + room.entries;
     for (int64_t k = 0; k < state.sub_stream_count; ++k)
       summary_of<T>(state.sub_streams[k], place).add_to(all, spare, state.sub_streams[k].seen);
@@ -203,19 +206,21 @@ static void free_state(rsgSSTask* task) {
   if (task == nullptr || task->stream_state == nullptr) return;
   const auto state = static_cast<StreamState*>(task->stream_state);
   for (int64_t k = 0; k < state->sub_stream_count; ++k) release(state->sub_streams[k].summaries);
-  release(state->places);
   release(state);
   task->stream_state = nullptr;
 }
 
 template <class T>
 static int32_t begin_stream(rsgSSTask& task, int64_t p, T accuracy) {
-  const auto state = allocate<StreamState>();
-  if (state == nullptr) return RSG_SS_NO_MEMORY;
-  *state = {p, 0, sizeof(T), accuracy};
-  state->places = allocate<int64_t>(p);
+  constexpr int64_t own_size = sizeof(StreamState) / sizeof(int64_t), impossible = int64_t{1} << 61;
+  const auto memory = allocate<int64_t>(own_size + std::min(p, impossible));
+  if (memory == nullptr) return RSG_SS_NO_MEMORY;
+  const auto state = reinterpret_cast<StreamState*>(memory);
+  // The sub-streams are written when they are opened: to clear them all takes long.
+  state->variables = p, state->active = 0, state->sub_stream_count = 0;
+  state->element_size = sizeof(T), state->accuracy = accuracy;
+  state->places = memory + own_size;
   task.stream_state = state;
-  if (state->places == nullptr) return free_state(&task), RSG_SS_NO_MEMORY;
   for (int64_t v = 0; v < p; ++v) state->places[v] = is_included(task, v) ? state->active++ : -1;
   // A caller who has freed the state and streams again has a callback already.
   if (task.cleanup_count == 0) task.cleanup = __rsgSQuantilesFreeBuffers, task.cleanup_count = 1;
@@ -275,7 +280,7 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
   if (!make_room<T>(state, n)) return RSG_SS_NO_MEMORY;
   EstimateRoom<T> room;
   const bool wants_estimates = (method & RSG_SS_STREAM) != 0;
-  if (wants_estimates && !room.allocate(count_entries(state, n), request.order_count))
+  if (wants_estimates && !room.take(count_entries(state, n), request.order_count))
     return RSG_SS_NO_MEMORY;
 
   add_observations(state, data, n, *threader);

@@ -112,7 +112,9 @@ struct ScaledVariables {
   }
   void take(const Observations<T>& data, int64_t j, T* work) const {
     T* const z = values.get() + j * n;
-    for (int64_t i = 0; i < n; ++i) z[i] = *data.at(j, i);
+    with_numbers(data.at(j, 0), data.observation_stride, [=, n = n](auto values) {
+      for_elements<T>(n, [=](auto pack, int64_t i) { store(values(pack, i), z + i); });
+    });
     const RobustScale<T> scale =
         robust_scale(n, numbers_at(z), median_spread(n, numbers_at(z), work));
     const T inverse = scale.inverse(), location = scale.location * inverse;
@@ -193,10 +195,11 @@ static void add_distances(const Observations<T>& data, const ThreadVectors<T>& v
       const auto values = numbers_at(z);
       const RobustScale<T> scale =
           robust_scale(n, values, median_spread(n, values, vectors.work_of(thread)));
-      for (int64_t i = 0; i < n; ++i) {
-        const T distance = (z[i] - scale.location) * scale.inverse();
-        total[i] += distance * distance;
-      }
+      transform(n, z, total, total,
+                [location = scale.location, inverse = scale.inverse()]<class V>(V value, V sum) {
+                  const V distance = (value - location) * inverse;
+                  return V(sum + distance * distance);
+                });
     }
   });
   T* const total = vectors.total_of(0);
