@@ -159,12 +159,17 @@ TYPED_TEST(OrderStatistics, GoByEncodingsInTheRadixSort) {
   EXPECT_EQ(ozr::radix_sort<T>(values.data(), nullptr, 0), ozr::radix_no_array);
   EXPECT_EQ(ozr::radix_sort(values.data(), temporary.data(), 0), ozr::radix_bad_count);
 
-  values = normal_numbers<T>(100000);
-  temporary = values;
-  std::vector<T> expected = values;
-  std::sort(expected.begin(), expected.end());
-  ozr::radix_sort(values.data(), temporary.data(), static_cast<int64_t>(values.size()));
-  EXPECT_EQ(values, expected);
+  // Of many numbers, of small integers, and of one number again and again.
+  const std::vector<T> normal = normal_numbers<T>(100000);
+  std::vector<T> integers(200);
+  for (int i = 0; i < 200; ++i) integers[i] = static_cast<T>(7 * i % 200 - 50);
+  for (const std::vector<T>& x : {normal, integers, std::vector<T>(200, -3)}) {
+    values = temporary = x;
+    std::vector<T> expected = x;
+    std::sort(expected.begin(), expected.end());
+    ozr::radix_sort(values.data(), temporary.data(), static_cast<int64_t>(values.size()));
+    EXPECT_EQ(values, expected);
+  }
 }
 
 TYPED_TEST(OrderStatistics, WeightedMediansCrossTheirShareOfTheWeight) {
