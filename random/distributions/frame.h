@@ -160,17 +160,30 @@ template <auto function, class... Arguments>
   return function(arguments...);
 }
 
-/// Defines both entries of a distribution that is written once: a template over Real that takes the
-/// method, the stream, the count, the results and so many parameters. For single numbers it is
-/// compiled once more, and all loops and lists go away.
+// A distribution of both precisions is written once: a template over Real that takes the method,
+// the stream, the count, the results and the parameters. For single numbers it is compiled once
+// more, and all loops and lists go away.
+
+template <auto distribution, class Real, class... Parameters>
+[[gnu::noinline, gnu::flatten]] int32_t draw_single(int32_t method, rsgStreamState* stream, Real* r,
+                                                    Parameters... parameters) {
+  return distribution(method, stream, 1, r, parameters...);
+}
+template <auto distribution, class Real, class... Parameters>
+inline int32_t draw_from(int32_t method, rsgStreamState* stream, int32_t n, Real* r,
+                         Parameters... parameters) {
+  if (n == 1) return draw_single<distribution>(method, stream, r, parameters...);
+  return call_apart<distribution>(method, stream, n, r, parameters...);
+}
+
+/// Defines both entries of a distribution of so many parameters.
 #define OZR_ENTRIES(NAME, FUNCTION, COUNT)                                            \
   OZR_ENTRY(d, double, NAME, FUNCTION, OZR_PARAMETERS_##COUNT, OZR_ARGUMENTS_##COUNT) \
   OZR_ENTRY(s, float, NAME, FUNCTION, OZR_PARAMETERS_##COUNT, OZR_ARGUMENTS_##COUNT)
-#define OZR_ENTRY(P, REAL, NAME, FUNCTION, DECLARED, PASSED)                                     \
-  [[gnu::flatten]] int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, \
-                                              REAL* r, DECLARED(REAL)) {                         \
-    if (n != 1) return ozr::call_apart<FUNCTION<REAL>>(method, stream, n, r, PASSED);            \
-    return FUNCTION<REAL>(method, stream, 1, r, PASSED);                                         \
+#define OZR_ENTRY(P, REAL, NAME, FUNCTION, DECLARED, PASSED)                             \
+  int32_t _rsg##P##Rng##NAME(int32_t method, rsgStreamState* stream, int32_t n, REAL* r, \
+                             DECLARED(REAL)) {                                           \
+    return ozr::draw_from<FUNCTION<REAL>>(method, stream, n, r, PASSED);                 \
   }
 #define OZR_PARAMETERS_2(REAL) REAL x1, REAL x2
 #define OZR_PARAMETERS_3(REAL) REAL x1, REAL x2, REAL x3

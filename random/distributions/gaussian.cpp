@@ -46,8 +46,8 @@ void logs_and_sines(GuardedMath& math, int32_t n, const float* pairs, float* log
 }
 
 template <class Real>
-int32_t draw_one_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
-                         Real sigma) {
+int32_t one_of_pair(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+  GuardedMath math(replace_inverse_error_function<Real>);
   if (n < 1) return 0;
   return by_blocks(n, [=, &math](int32_t first, int32_t count) {
     Real pairs[2 * block_size], log[block_size], sine[block_size];
@@ -75,8 +75,8 @@ Real half_of_pair(GuardedMath& math, const HalfUsedPair<Real>& pair, Function si
 }
 
 template <class Real>
-int32_t draw_both_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Real a,
-                          Real sigma) {
+int32_t both_of_pair(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+  GuardedMath math(replace_inverse_error_function<Real>);
   using Math = VectorMath<Real>;
   constexpr bool is_double = sizeof(Real) == sizeof(double);
   HalfUsedPair<Real>* half_used;
@@ -108,15 +108,20 @@ int32_t draw_both_of_pair(GuardedMath& math, rsgStreamState* stream, int32_t n, 
 }
 
 template <class Real>
-int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
+int32_t by_inversion(int32_t, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   GuardedMath math(replace_inverse_error_function<Real>);
+  return draw_by_inversion(math, stream, n, r, a, sigma);
+}
+
+template <class Real>
+int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real a, Real sigma) {
   switch (method) {
     case RSG_BOX_MULLER:
-      return draw_one_of_pair(math, stream, n, r, a, sigma);
+      return draw_from<one_of_pair<Real>>(method, stream, n, r, a, sigma);
     case RSG_BOX_MULLER_PAIRS:
-      return draw_both_of_pair(math, stream, n, r, a, sigma);
+      return draw_from<both_of_pair<Real>>(method, stream, n, r, a, sigma);
     case RSG_INVERSION:
-      return draw_by_inversion(math, stream, n, r, a, sigma);
+      return draw_from<by_inversion<Real>>(method, stream, n, r, a, sigma);
   }
   return RSG_BAD_ARGUMENT;
 }
@@ -124,4 +129,11 @@ int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Rea
 }  // namespace
 }  // namespace ozr
 
-OZR_ENTRIES(Gaussian, ozr::gaussian, 2)
+int32_t _rsgdRngGaussian(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a,
+                         double sigma) {
+  return ozr::gaussian(method, stream, n, r, a, sigma);
+}
+int32_t _rsgsRngGaussian(int32_t method, rsgStreamState* stream, int32_t n, float* r, float a,
+                         float sigma) {
+  return ozr::gaussian(method, stream, n, r, a, sigma);
+}
