@@ -120,9 +120,11 @@ class GuardedMath {
 
   template <auto& kernels, class InPlace, class X, class... Arguments>
   void block(KernelFunction<kernels, InPlace>, int32_t n, X* x, Arguments... r) {
-    if (done_in_place<InPlace>(n, x, r...)) return;
-    guard_.go_up();
-    kernels[VectorMath<std::remove_const_t<X>>::fast](n, x, r...);
+    const auto kernel = [this](auto... all) {
+      guard_.go_up();
+      kernels[VectorMath<std::remove_const_t<X>>::fast](all...);
+    };
+    if (!done_singly<InPlace>(kernel, n, x, r...)) kernel(n, x, r...);
   }
   /// Calls what calls kernels itself.
   template <class Call>
@@ -141,12 +143,14 @@ class GuardedMath {
   template <class Real>
   void power_from_log(int32_t n, const Real* ln_x, std::type_identity_t<Real> power, Real* r) {
     transform(n, ln_x, r, [=](auto l) { return l * power; });
-    if (done_in_place<ExpInPlace>(n, r, r)) return;
-    guard_.go_up();
-    uint32_t& mode = efn_GetThreadState().mode;
-    const uint32_t telling = std::exchange(mode, (mode & ~0xFF00u) | EFN_ERRMODE_IGNORE);
-    VectorMath<Real>::exp[VectorMath<Real>::fast](n, r, r);
-    mode = telling;
+    const auto exp = [this](int32_t n, const Real* x, Real* r) {
+      guard_.go_up();
+      uint32_t& mode = efn_GetThreadState().mode;
+      const uint32_t telling = std::exchange(mode, (mode & ~0xFF00u) | EFN_ERRMODE_IGNORE);
+      VectorMath<Real>::exp[VectorMath<Real>::fast](n, x, r);
+      mode = telling;
+    };
+    if (!done_singly<ExpInPlace>(exp, n, r, r)) exp(n, r, r);
   }
 
  private:

@@ -85,26 +85,34 @@ struct SinCosInPlace {
   }
 };
 
-/// Only where the compiler knows the count: else the formulas would stand behind every call.
-template <class InPlace, class Real>
-inline bool done_in_place(int32_t n, const Real* x, Real* r) {
-  Real one;
-  if (!__builtin_constant_p(n) || n != 1 || !InPlace::compute(*x, one) || !rounds_to_nearest())
-      [[unlikely]]
-    return false;
-  return *r = one, true;
+/// Computes a single number in place, or by the kernel where that is needed. Only where the
+/// compiler knows the count: else the formulas would stand behind every call. The result passes on
+/// in a register; a number that went through memory would come some cycles later.
+template <class InPlace, class Kernel, class Real>
+inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r) {
+  if (!__builtin_constant_p(n) || n != 1) return false;
+  Real value;
+  if (!InPlace::compute(*x, value) || !rounds_to_nearest()) [[unlikely]] {
+    Real exact;
+    kernel(1, x, &exact);
+    value = exact;
+  }
+  return *r = value, true;
 }
-template <class InPlace, class Real>
-inline bool done_in_place(int32_t n, const Real* x, Real* r1, Real* r2) {
-  Real one, two;
-  if (!__builtin_constant_p(n) || n != 1 || !InPlace::compute(*x, one, two) || !rounds_to_nearest())
-      [[unlikely]]
-    return false;
-  return *r1 = one, *r2 = two, true;
+template <class InPlace, class Kernel, class Real>
+inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r1, Real* r2) {
+  if (!__builtin_constant_p(n) || n != 1) return false;
+  Real values[2];
+  if (!InPlace::compute(*x, values[0], values[1]) || !rounds_to_nearest()) [[unlikely]] {
+    Real exact[2];
+    kernel(1, x, exact, exact + 1);
+    values[0] = exact[0], values[1] = exact[1];
+  }
+  return *r1 = values[0], *r2 = values[1], true;
 }
 /// With a number among the arguments no function has a formula here.
-template <class InPlace, class Real>
-inline bool done_in_place(int32_t, const Real*, Real, Real*) {
+template <class InPlace, class Kernel, class Real>
+inline bool done_singly(Kernel, int32_t, const Real*, Real, Real*) {
   return false;
 }
 
@@ -144,7 +152,8 @@ struct VectorMath;
     template <auto& kernels, class InPlace, class... Arguments>                                    \
     static void block(KernelFunction<kernels, InPlace>, int32_t n, const REAL* x,                  \
                       Arguments... r) {                                                            \
-      if (!done_in_place<InPlace>(n, x, r...)) kernels[fast](n, x, r...);                          \
+      const auto kernel = [](auto... all) { kernels[fast](all...); };                              \
+      if (!done_singly<InPlace>(kernel, n, x, r...)) kernel(n, x, r...);                           \
     }                                                                                              \
   };
 OZR_DISTRIBUTION_MATH(d, double, ep_slot)
