@@ -16,6 +16,7 @@
 #include "vector_math/control/kernel_calls.h"
 #include "vector_math/exp_log/exp_levels.h"
 #include "vector_math/exp_log/natural_log.h"
+#include "vector_math/power/short_power.h"
 #include "vector_math/special/inverse_erf.h"
 #include "vector_math/trig/half_turns.h"
 #include "vector_math/trig/sine_cosine.h"
@@ -85,6 +86,21 @@ struct SinCosInPlace {
   }
 };
 
+struct PowxInPlace {
+  template <class Real>
+  static bool compute(Real x, Real exponent, Real& r) {
+    // No power of these leaves the range of floats. Some exponents have functions of their own, all
+    // of them sixths.
+    if (outside(x, Real(0x1p-30), Real(0x1p30)) || outside(exponent, Real(0x1p-10), Real(4)))
+      return false;
+    const Real sixths = 6 * exponent;
+    if (nearest_integer(sixths).value == sixths) return false;
+    std::conditional_t<sizeof(Real) == sizeof(double), FastPower, FloatPower>::power(x, exponent,
+                                                                                     r);
+    return true;
+  }
+};
+
 /// Computes a single number in place, or by the kernel where that is needed. Only where the
 /// compiler knows the count: else the formulas would stand behind every call. The result passes on
 /// in a register; a number that went through memory would come some cycles later.
@@ -110,10 +126,17 @@ inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r1, Real*
   }
   return *r1 = values[0], *r2 = values[1], true;
 }
-/// With a number among the arguments no function has a formula here.
+/// The same for powers, whose exponent stands before the results.
 template <class InPlace, class Kernel, class Real>
-inline bool done_singly(Kernel, int32_t, const Real*, Real, Real*) {
-  return false;
+inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real exponent, Real* r) {
+  if (!__builtin_constant_p(n) || n != 1) return false;
+  Real value;
+  if (!InPlace::compute(*x, exponent, value) || !rounds_to_nearest()) [[unlikely]] {
+    Real exact;
+    kernel(1, x, exponent, &exact);
+    value = exact;
+  }
+  return *r = value, true;
 }
 
 /// Functions that have no such formula here.
@@ -137,7 +160,7 @@ struct VectorMath;
     static constexpr KernelFunction<ozr_efn_kernel_##P##Ln_ttab, LnInPlace> ln = {};               \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Inv_ttab> inv = {};                        \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Sqrt_ttab, SqrtInPlace> sqrt = {};         \
-    static constexpr KernelFunction<ozr_efn_kernel_##P##Powx_ttab> powx = {};                      \
+    static constexpr KernelFunction<ozr_efn_kernel_##P##Powx_ttab, PowxInPlace> powx = {};         \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Sin_ttab, WaveInPlace<Wave::sine>> sin =   \
         {};                                                                                        \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Cos_ttab, WaveInPlace<Wave::cosine>> cos = \

@@ -57,6 +57,7 @@ const Generator generators[] = {
     BOTH(Gumbel, {1, 2}, {0, 1}),
     BOTH(Rayleigh, {1, 2}, {0, 1}),
     BOTH(Weibull, {3, 1, 2}, {2, 0, 1}),
+    BOTH(Weibull, {2.5, 1, 2}, {2, 0, 1}),
     BOTH(Gamma, {3, 1, 2}, {2, 0, 1}),
     BOTH(Gamma, {0.8, 1, 2}, {2, 0, 1}),
     BOTH(Gamma, {0.4, 1, 2}, {0.8, 0, 1}),

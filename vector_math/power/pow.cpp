@@ -25,14 +25,12 @@
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
-#include "vector_math/exp_log/log1p_tables.h"
 #include "vector_math/exp_log/natural_log.h"
-#include "vector_math/power/power_tables.h"
+#include "vector_math/power/short_power.h"
 
 namespace ozr {
 namespace {
 
-constexpr double c = 0x1.715474p+0;
 /// The rows begin half their width below 3/4, so that 1 is the middle of its row.
 constexpr uint64_t first_row = bits(0.75) - (uint64_t{1} << 41);
 
@@ -56,7 +54,7 @@ TwoPart<V> log2_in_parts(V a, Shift... shift) {
   const auto [r, log_high, log_low] = look_up<V>(log2_parts_1024, j);
   // Exact: r has 23 bits and the high part of m 30.
   const V m_high = from_bits<V>(bits(m) & ~uint64_t{0x7FFFFF});
-  const V u = m_high * r - c, u_low = (m - m_high) * r, v = u + u_low;
+  const V u = m_high * r - power_scale, u_low = (m - m_high) * r, v = u + u_low;
   const V tail = horner(v, -0.026667131649815552, 0.046167041872023737, -0.083256194960726712,
                         0.16015105075297303, -0.3465736568077919, 9.5979350332335112e-08) *
                  v;
@@ -120,22 +118,7 @@ V any_size_power(V a, V b) {
   return r;
 }
 
-/// The same for floats, all of which are normal numbers among the doubles, with one part, for
-/// a = 2^k m.
-template <class V, class Row>
-V short_power(V m, V k, Row row, V b) {
-  const auto [r, log] = look_up<V>(log2_fast_1024, row);
-  // Sums in an order that waits little.
-  const V v = m * r - c, vv = v * v;
-  const V log2_a =
-      (0.16015106795250555 * v - 0.346573687824889) * vv + ((k + log) + 1.000000095979350332 * v);
-  // Beyond these bounds every power overflows or vanishes in any case.
-  const V x = larger(smaller(log2_a * b, all_lanes<V>(200.0)), all_lanes<V>(-200.0));
-  const auto [steps, n] = round_by_adding(x, 0x1.8p45);
-  const V t = x - steps;
-  const V s = from_bits<V>(look_up<V>(exp2_less_steps_128, row_field<7>(n)) + (n << 45));
-  return s + (s * t) * horner(t, 0.05550412395440328, 0.24022661725012495, 0.6931471805599453);
-}
+/// The same for floats, all of which are normal numbers among the doubles.
 template <class V>
 V any_size_float_power(V a, V b) {
   const auto power = [](auto a, auto b) {
@@ -189,39 +172,6 @@ struct High {
   }
 };
 
-/// ln a from the processor's reciprocal and three terms; 2^x from a straight line between entries.
-struct Fast {
-  template <class V>
-  static MaskOf<V> power(V a, V b, V& r) {
-    const V m = significand(a, 0x1p-10);
-    const auto [reciprocal, index] = nearest_integer(reciprocal_estimate(m));
-    const V z = m * reciprocal - 1.0;
-    // Taken off as an integer: a branch would be guessed wrong half of the time.
-    const V k = whole_number<V>((bits(a) >> 52) - ones_where<V>(reciprocal > 724.0)) - 1022.0;
-    const V log = ((z + (0.33333333333308374 * z - 0.49999999999988803) * (z * z)) +
-                   look_up<V>(log1p_fast_512, (index & 0x7FF) - 512)) +
-                  k * 0.69314718055994529;
-    const V x = log * b, steps = x * 2954.639443740597;
-    const auto [whole, n] = nearest_integer(steps - 0.5);
-    const V s = look_up<V>(exp2_linear_2048, row_field<11>(n));
-    const V p = s + s * ((steps - whole) * 0.00033850805268231294);
-    r = from_bits<V>(bits(p) + (n >> 11 << 52));
-    return magnitude_from(x, 708.396);
-  }
-};
-
-struct HighFloat {
-  template <class V>
-  static MaskOf<V> power(V a, V b, V& r) {
-    // Taken apart in single precision: four lanes in one step.
-    constexpr uint32_t first = bits(0.75f) - (1u << 12);
-    const auto [m, k, place] = decompose_from(first, a);
-    const auto power = [](auto m, auto k, auto row, auto b) { return short_power(m, k, row, b); };
-    r = in_double(power, m, k, row_field<10, 13>(place), b);
-    return MaskOf<V>{};
-  }
-};
-
 /// The same as the fastest in single precision, by polynomials. Those of e^t differ between the two
 /// functions.
 template <bool one_exponent>
@@ -246,11 +196,11 @@ struct FastFloat {
 };
 
 template <class Real>
-using Accurate = std::conditional_t<std::is_same_v<Real, double>, High, HighFloat>;
+using Accurate = std::conditional_t<std::is_same_v<Real, double>, High, FloatPower>;
 template <class Level>
 constexpr bool is_fastest = false;
 template <>
-constexpr bool is_fastest<Fast> = true;
+constexpr bool is_fastest<FastPower> = true;
 template <bool one_exponent>
 constexpr bool is_fastest<FastFloat<one_exponent>> = true;
 
@@ -270,7 +220,7 @@ struct Power {
     const V size = magnitude(a), size_b = magnitude(b);
     MaskOf<V> beyond = Level::power(size, b, r);
     // This level keeps all within its range, even what has infinite exponents.
-    if constexpr (std::is_same_v<Level, HighFloat> && exponents == Exponents::any)
+    if constexpr (std::is_same_v<Level, FloatPower> && exponents == Exponents::any)
       beyond = magnitude_from(b, infinity<Real>);
     const MaskOf<V> other = either(outside(a, Limits::min(), Limits::max()), beyond);
     if (!any_lane(other)) return {other, other};
@@ -405,12 +355,12 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
 }  // namespace
 
 OZR_VECTOR_FUNCTION(d, Pow, (kernel<Power<High, double>>), (kernel<Power<High, double>>),
-                    (kernel<Power<Fast, double>>), 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Pow, (kernel<Power<HighFloat, float>>), (kernel<Power<HighFloat, float>>),
+                    (kernel<Power<FastPower, double>>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Pow, (kernel<Power<FloatPower, float>>), (kernel<Power<FloatPower, float>>),
                     (kernel<Power<FastFloat<false>, float>>), 24.59f, 24.87f, 11.64f)
 OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, High>), (power_with_one<ha, High>),
-                    (power_with_one<ep, Fast>), 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, HighFloat>), (power_with_one<ha, HighFloat>),
+                    (power_with_one<ep, FastPower>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, FloatPower>), (power_with_one<ha, FloatPower>),
                     (power_with_one<ep, FastFloat<true>>), 23.96f, 24.01f, 11.64f)
 
 }  // namespace ozr
