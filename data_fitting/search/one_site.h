@@ -14,28 +14,19 @@ int64_t piece_between_ends(const TaskView<T>& task, T s) {
 }
 
 /// Among many breakpoints, the search begins where the site would be if those of its bin lay
-/// evenly, and goes on in steps that double. The bins may belong to an earlier partition of the
-/// task.
+/// evenly. The bins may belong to an earlier partition of the task.
 template <class T>
 int64_t piece_among_listed(const DFTask1D& task, T s) {
   const auto* const x = static_cast<const T*>(task.x);
-  const int64_t last = task.nx - 1;
-  int64_t low = 0, high = last;
-  if (last > 64) {
-    const auto& inverse = task.inv_bin_width;
-    const T place = (s - x[0]) * (sizeof(T) == sizeof(double) ? inverse.d : inverse.s);
-    const int64_t bin = std::clamp<int64_t>(truncate(place), 0, bin_count(task.nx) - 1);
-    const auto [lower, upper] = task.bins->bin[bin];
-    const T beyond =
-        (place - static_cast<T>(bin)) * static_cast<T>(static_cast<int64_t>(upper - lower));
-    low = std::clamp<int64_t>(lower + truncate(beyond), 0, last - 1);
-    high = low + 1;
-    int64_t step = 1;
-    for (; low > 0 && x[low] > s; step *= 2) high = low, low = std::max<int64_t>(low - step, 0);
-    for (; high < last && !(x[high] > s); step *= 2) low = high, high = std::min(high + step, last);
-    if (low + 1 == high) return low;
-  }
-  return std::upper_bound(x + low + 1, x + high, s) - x - 1;
+  const int64_t last = task.nx - 2;
+  if (last < 64) return std::upper_bound(x + 1, x + 1 + last, s) - (x + 1);
+  const auto& inverse = task.inv_bin_width;
+  const T place = (s - x[0]) * (sizeof(T) == sizeof(double) ? inverse.d : inverse.s);
+  const int64_t bin = std::clamp<int64_t>(truncate(place), 0, bin_count(task.nx) - 1);
+  const auto [lower, upper] = task.bins->bin[bin];
+  const T width = static_cast<T>(static_cast<int64_t>(upper - lower));
+  const int64_t guess = lower + truncate((place - static_cast<T>(bin)) * width);
+  return cell_near(last, x + 1, std::clamp<int64_t>(guess, 0, last), s);
 }
 
 /// Sites outside the partition belong to the first and the last piece. Not for quasi-uniform

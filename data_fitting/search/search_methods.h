@@ -128,10 +128,11 @@ template <int sites, class T, class Cell>
 template <class T, class Cell>
 void cells_between(int64_t first, int64_t last, const T* x, int64_t n, const T* site, Cell* cell) {
   if (last - first > 12) {
-    constexpr int together = 8;  // each step waits for the memory
-    for (; n >= together; n -= together, site += together, cell += together)
-      halve<together>(first, last - first, x, site, cell);
-    for (; n > 0; --n) halve<1>(first, last - first, x, site++, cell++);
+    constexpr int64_t together = 8;  // each step waits for the memory
+    int64_t i = 0;
+    for (; i + together <= n; i += together)
+      halve<together>(first, last - first, x, site + i, cell + i);
+    for (; i < n; ++i) halve<1>(first, last - first, x, site + i, cell + i);
     return;
   }
   for_elements<T>(n, [=](auto pack, int64_t i) {
@@ -158,6 +159,16 @@ int64_t leap_up(int64_t nx, const T* x, int64_t k, T s) {
   for (; step < nx - k && !(x[k + step] > s); step *= 2) k += step;
   const auto greater = [](T site, T breakpoint) { return breakpoint > site; };
   return std::upper_bound(x + k, x + std::min(k + step, nx), s, greater) - x;
+}
+
+/// The cell of s, looked for from cell k on in steps that double.
+template <class T>
+int64_t cell_near(int64_t nx, const T* x, int64_t k, T s) {
+  int64_t low = k, high = k, step = 1;
+  for (; low > 0 && x[low - 1] > s; step *= 2)
+    high = low - 1, low = std::max<int64_t>(low - step, 0);
+  for (; high < nx && !(x[high] > s); step *= 2) low = high + 1, high = std::min(high + step, nx);
+  return low == high ? low : std::upper_bound(x + low, x + high, s) - x;
 }
 
 /// Whether no number is less than the one before. Not where a NaN is among several.
@@ -205,16 +216,49 @@ void peak_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cel
   }
 }
 
+/// Compares each site with a few breakpoints around the place where it would be if those of its bin
+/// lay evenly. False where that misses a cell.
+template <class T, class Cell>
+bool cells_by_guess(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  using V = PackOf<T>;
+  constexpr int64_t around = 8;
+  const auto [nx, x] = std::pair(search.nx, search.x);
+  const int64_t last_bin = bin_count(nx) - 1;
+  int64_t misses = 0;
+  for (int64_t i = 0; i < n; ++i) {
+    const T place = (site[i] - x[0]) * search.parameter;
+    const int64_t bin = std::clamp<int64_t>(truncate(place), 0, last_bin);
+    const auto [lower, upper] = search.bins->bin[bin];
+    const T width = static_cast<T>(static_cast<int64_t>(upper - lower));
+    const int64_t guess = lower + truncate((place - static_cast<T>(bin)) * width) - around / 2;
+    const int64_t first = std::clamp<int64_t>(guess, 0, nx - around);
+    BitsOf<V> counts{};
+#pragma GCC unroll 4
+    for (int64_t k = 0; k < around; k += lanes_of<V>)
+      counts += ones_where<V>(load<V>(x + first + k) <= all_lanes<V>(site[i]));
+    int64_t count = 0;
+    for (int lane = 0; lane < lanes_of<V>; ++lane) count += counts[lane];
+    cell[i] = static_cast<Cell>(first + count);
+    if (count % around == 0 && first != (count == 0 ? 0 : nx - around)) {
+      if (++misses > n / 8) return false;
+      cell[i] = static_cast<Cell>(cell_near(nx, x, first + count, site[i]));
+    }
+  }
+  return true;
+}
+
 /// Halves the breakpoints around the site's bin, for a group of sites at once. The bins may belong
-/// to an earlier partition of the task; then the found cell does not hold the site, and all
-/// breakpoints are searched.
+/// to an earlier partition of the task; then the found cell does not hold the site, and the search
+/// goes on from there.
 template <class T, class Cell>
 void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
   constexpr int64_t group = 16;
   const auto [nx, x] = std::pair(search.nx, search.x);
   const int64_t last = nx - 1, last_bin = bin_count(nx) - 1;
+  bool guesses = true;
   for (; n > 0; n -= group, site += group, cell += group) {
     const int64_t count = std::min(n, group);
+    if (guesses && (guesses = cells_by_guess(search, count, site, cell))) continue;
     int64_t low[group], width[group], widest = 0;
     for (int64_t i = 0; i < count; ++i) {
       const T bin = (site[i] - x[0]) * search.parameter;
@@ -231,10 +275,10 @@ void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
         width[i] -= half;
       }
     for (int64_t i = 0; i < count; ++i) {
+      const T s = site[i];
       const int64_t found = low[i] + 1;
-      const bool holds = (x[low[i]] <= site[i]) & (site[i] < x[found]);
-      cell[i] = static_cast<Cell>(found);
-      if (!holds) halve<1>(0, nx, x, site + i, cell + i);
+      const bool holds = (x[low[i]] <= s) & (s < x[found]);
+      cell[i] = static_cast<Cell>(holds ? found : s == s ? cell_near(nx, x, found, s) : 0);
     }
   }
 }
@@ -247,7 +291,7 @@ void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* c
     *cell = static_cast<Cell>(std::upper_bound(search.x, search.x + search.nx, *site) - search.x);
     return;
   }
-  if (search.nx <= 256) return cells_between(0, search.nx, search.x, n, site, cell);
+  if (search.nx <= (n < 32 ? 32 : 256)) return cells_between(0, search.nx, search.x, n, site, cell);
   cells_by_bins(search, n, site, cell);
 }
 

@@ -204,6 +204,26 @@ TYPED_TEST(CellSearchTest, FindsCellsWithBinsThatDoNotFit) {
       (std::vector<int64_t>{0, 1, 10, 1600}));
 }
 
+/// Guesses from the bins hold everywhere, at most places, or almost nowhere.
+TYPED_TEST(CellSearchTest, FindsCellsAmongUnevenBreakpoints) {
+  using T = TypeParam;
+  const auto even = [](int i) { return i; };
+  const auto with_gap = [](int i) { return i < 500 ? i : i + 3000; };
+  const auto crowded = [](int i) { return i < 900 ? i : (i - 899) * 9000; };
+  for (int (*const place)(int) : {+even, +with_gap, +crowded}) {
+    std::vector<T> x(1000), sites;
+    std::vector<int64_t> cells;
+    for (int i = 0; i < 1000; ++i) x[i] = static_cast<T>(place(i));
+    for (int i = 0; i < 1000; ++i) {
+      const int k = i * 7 % 1000;
+      sites.insert(sites.end(), {x[k], std::nextafter(x[k], T(-1))});
+      cells.insert(cells.end(), {k + 1, k});
+    }
+    this->create(x);
+    EXPECT_EQ(this->drive(sites, 0, nullptr, test::serial_threader), cells);
+  }
+}
+
 /// What a search callback of these tests does, and what it saw.
 struct Guesses {
   std::vector<int32_t> statuses;  // one for each call; the last serves all later ones
