@@ -95,10 +95,11 @@ bool narrow_search(CellSearch<T>& search, const TaskView<T>& task, int64_t n, co
                    int64_t sitehint) {
   if (search.method == uniform_search) return task.nx < most_in_packs<T>;
   if (search.method != sorted_search && search.method != hybrid_search) return false;
-  // Many sites in order lie close together in each block. A few are found faster each for itself.
-  const bool many = n > block_sites && n > task.nx / 4;
-  if (many && sitehint == DF_UNIFORM_SITES && site[0] <= site[1]) search.method = sorted_search;
-  if (!many && search.method == sorted_search && ascending(n, site)) search.method = hybrid_search;
+  if (order_helps(task.nx, n)) {
+    if (sitehint == DF_UNIFORM_SITES && site[0] <= site[1]) search.method = sorted_search;
+  } else if (search.method == sorted_search && ascending(n, site)) {
+    search.method = hybrid_search;
+  }
   // Among the breakpoints between the ends, the cells are the pieces. The bins are one off then,
   // which the search makes good.
   ++search.x, search.nx -= 2;

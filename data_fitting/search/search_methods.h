@@ -100,10 +100,13 @@ void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
 /// the guessed cell stays there.
 template <class T, class Cell>
 void quasi_uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+  constexpr int64_t run = 256;
   const auto [nx, x] = std::pair(search.nx, search.x);
-  for (int64_t i = 0; i < n; ++i) {
-    const int64_t guess = uniform_cell(x[0], search.parameter, nx, site[i]);
-    cell[i] = static_cast<Cell>(guess == 0 ? 0 : correct_cell(nx, x, guess, site[i]));
+  for (; n > 0; n -= run, site += run, cell += run) {
+    const int64_t count = std::min(n, run);
+    uniform_cells(search, count, site, cell);
+    for (int64_t i = 0; i < count; ++i)
+      if (cell[i] != 0) cell[i] = static_cast<Cell>(correct_cell<T>(nx, x, cell[i], site[i]));
   }
 }
 
@@ -181,6 +184,10 @@ bool ascending(int64_t n, const T* x) {
   });
   return others == 0;
 }
+
+/// Many ascending sites lie so close together that their order helps; a few are searched for as any
+/// others.
+inline bool order_helps(int64_t nx, int64_t n) { return n > 64 && n > nx / 4; }
 
 /// Ascending sites: goes on from cell p, never back, and returns the last cell. What is not a
 /// number gets cell nx, and doesn't count for those behind it.
