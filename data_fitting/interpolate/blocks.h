@@ -130,13 +130,22 @@ bool all_below(int64_t n, const T* x, T bound) {
 
 /// Sorted sites are often so close that one piece holds all of them. False when they are not.
 template <class T>
-bool interpolate_in_one_piece(const Interpolation<T>& in, const SiteGroup<T>& block,
+bool interpolate_in_one_piece(const Interpolation<T>& in, int64_t first, const SiteGroup<T>& block,
                               int64_t& sorted_from) {
-  if (in.search.method != sorted_search || block.count <= 0) return false;
-  find_cells(in.search, 1, block.site, sorted_from, block.piece);
-  const int64_t piece = sorted_from;
-  return (piece == in.search.nx || all_below(block.count, block.site, in.search.x[piece])) &&
-         with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, piece); });
+  if (in.search.method != sorted_search || block.count <= 0 ||
+      in.kind == DFSplineKind::quadratic_with_knots)
+    return false;
+  find_cells(in.search, 1, block.site, sorted_from, block.cell);
+  const int64_t cell = sorted_from;
+  if (cell < in.search.nx && !all_below(block.count, block.site, in.search.x[cell])) return false;
+  const int64_t piece = in.finds_pieces ? cell : std::clamp<int64_t>(cell - 1, 0, in.task.nx - 2);
+  if (!with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, piece); }))
+    return false;
+  if (in.cell != nullptr) {
+    std::fill_n(block.cell, block.count, cell);
+    store_cells(in, first, block.count, block.cell, DF_OK);
+  }
+  return true;
 }
 
 /// The sites from `first` on, at most a block. sorted_from is where a sorted search goes on. The
@@ -154,8 +163,8 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
                               .r = in.r + first * in.layout.site,
                               .layout = &in.layout};
   if (in.user.any()) return interpolate_with_callbacks(in, first, block, sorted_from);
+  if (interpolate_in_one_piece(in, first, block, sorted_from)) return DF_OK;
   if (in.finds_pieces) {
-    if (interpolate_in_one_piece(in, block, sorted_from)) return DF_OK;
     find_pieces_at_once(in, block, sorted_from);
     return evaluate(in, block);
   }
