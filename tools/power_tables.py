@@ -19,8 +19,9 @@ def log2_row(j):
     return r, *split(-log2(r / c), lambda x: cut(x, 21) if x else mpf(0))
 
 
-header.table('r near c/m for m from 3/4 to 3/2, and -log2(r / c) in two parts.', 'double',
-             'log2_parts_1024', [log2_row(j) for j in range(1024)])
+header.table('r near c/m for m from 3/4 to 3/2, and the high part of -log2(r / c).', 'double',
+             'log2_high_1024', [log2_row(j)[:2] for j in range(1024)])
+header.table('Its low part.', 'double', 'log2_low_1024', [log2_row(j)[2] for j in range(1024)])
 header.table('The same rounded to one part.', 'double', 'log2_fast_1024',
              [(r, rounded(high + low, 'double')) for r, high, low in map(log2_row, range(1024))])
 header.table('2^(j/128) and its rounding error.', 'double', 'exp2_parts_128',

@@ -35,7 +35,8 @@
 //                                             some elements are left over only to be reported
 //   static constexpr int32_t reported_last    the status that is reported behind the others of its
 //                                             group of elements
-//   static constexpr int32_t failure          the status of the failed lanes in LeftOver
+//   static constexpr int32_t failure          the status of the failed lanes in LeftOver, the only
+//                                             one that the level has
 #pragma once
 
 #include <algorithm>
@@ -156,6 +157,12 @@ template <class Level, int parts, int packs, class In, class Out, int inputs, in
   return left;
 }
 
+/// The failed lanes of one walk, as masks. Those that nobody watches wait for one report at its
+/// end.
+struct Failures {
+  unsigned met = 0, watched = ~0u;
+};
+
 template <class Level, class In, class Out, int inputs, int outputs>
 inline void report_element(int32_t status, int32_t i,
                            const Arrays<In, Out, inputs, outputs>& arrays) {
@@ -241,7 +248,7 @@ enum class Stretch { groups, rest };
 template <class Level, Stretch stretch, class V, int packs, class In, class Out, int inputs,
           int outputs>
 inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, outputs>& arrays,
-                    const OneSecond<V, In>& second) {
+                    const OneSecond<V, In>& second, Failures& failures) {
   constexpr int lanes = lanes_of<V>, in_parts = parts_of<In>, out_parts = parts_of<Out>;
   Group<V, inputs * in_parts, packs> x;
   Group<V, outputs * out_parts, packs> r;
@@ -297,8 +304,8 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
       marked.unfinished = all;
     if (present < lanes) marked.keep((1u << present) - 1);
     if constexpr (requires { Level::failure; }) {
-      // Often there is nothing else to do.
-      if (marked.unfinished == 0 && marked.failed != 0 && report_unseen(Level::failure)) return;
+      failures.met |= marked.failed;
+      marked.failed &= failures.watched;
     }
     if (marked.any()) [[unlikely]]
       finish(whole ? Marked{all} : marked);
@@ -332,8 +339,9 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
 [[gnu::noipa, gnu::flatten]] void walk_one(int32_t, Pointers... pointers, int32_t i) {
   using Real = typename ElementTraits<In>::Real;
   const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
-  compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(i, 1, arrays,
-                                                                one_second<Level, Real>(arrays));
+  Failures failures;
+  compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(
+      i, 1, arrays, one_second<Level, Real>(arrays), failures);
 }
 
 /// Computes the elements from i to n - 1, fewer than a group.
@@ -345,19 +353,20 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
   const Arrays<In, Out, inputs, outputs> arrays = {pointers...};
   constexpr int packs = packs_of<Level, V>;
   const auto second = one_second<Level, V>(arrays);
+  Failures failures;
   if constexpr (packs > 1) {
     for (; n - i >= lanes; i += lanes)
-      compute<Level, Stretch::rest, V, 1>(i, lanes, arrays, second);
+      compute<Level, Stretch::rest, V, 1>(i, lanes, arrays, second, failures);
   }
   const int present = n - i;
   if (present == 1) {
-    compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(i, 1, arrays,
-                                                                  one_second<Level, Real>(arrays));
+    compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(
+        i, 1, arrays, one_second<Level, Real>(arrays), failures);
   } else if (lanes > 2 && present == 2) {
     // Half of a pack's work.
-    compute<Level, Stretch::rest, Real, 2>(i, 1, arrays, one_second<Level, Real>(arrays));
+    compute<Level, Stretch::rest, Real, 2>(i, 1, arrays, one_second<Level, Real>(arrays), failures);
   } else if (lanes > 2 && present == 3) {
-    compute<Level, Stretch::rest, V, 1>(i, present, arrays, second);
+    compute<Level, Stretch::rest, V, 1>(i, present, arrays, second, failures);
   }
 }
 
@@ -367,10 +376,15 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
   using V = PackOf<typename ElementTraits<In>::Real>;
   constexpr int packs = packs_of<Level, V>, step = packs * lanes_of<V>;
   const auto second = one_second<Level, V>(Arrays<In, Out, inputs, outputs>{pointers...});
+  Failures failures;
+  if constexpr (requires { Level::failure; }) failures.watched = errors_are_seen() ? ~0u : 0;
   int64_t i = first;
   for (const int64_t last = int64_t{n} - step; i <= last; i += step) {
     compute<Level, Stretch::groups, V, packs>(
-        i, step, Arrays<In, Out, inputs, outputs>{pointers...}, second);
+        i, step, Arrays<In, Out, inputs, outputs>{pointers...}, second, failures);
+  }
+  if constexpr (requires { Level::failure; }) {
+    if ((failures.met & ~failures.watched) != 0) report_unseen(Level::failure);
   }
   if (i < n) {
     walk_rest<Level, In, Out, inputs, outputs, Pointers...>(n, pointers...,

@@ -134,13 +134,19 @@ bool act(efnErrorContext& context, const char* name) {
 
 }  // namespace
 
-bool report_unseen(int32_t status) {
+bool errors_are_seen() {
   efnThreadState& state = efn_GetThreadState();
   const uint32_t mode = initialised_mode(state);
-  const bool ignored = (mode & 0xFF00) == EFN_ERRMODE_IGNORE;
-  if (!ignored && (has_callback(state) || (mode & EFN_ERRMODE_STDERR) != 0)) return false;
+  if ((mode & 0xFF00) == EFN_ERRMODE_IGNORE) return false;
+  return has_callback(state) || (mode & EFN_ERRMODE_STDERR) != 0;
+}
+
+bool report_unseen(int32_t status) {
+  if (errors_are_seen()) return false;
+  efnThreadState& state = efn_GetThreadState();
+  const uint32_t mode = state.mode;
   state.status = status;
-  if (ignored) return true;
+  if ((mode & 0xFF00) == EFN_ERRMODE_IGNORE) return true;
   if (mode & EFN_ERRMODE_ERRNO) errno = row_of(status).error_number;
   if (mode & EFN_ERRMODE_EXCEPT) raise_exception(status);
   return true;

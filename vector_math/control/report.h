@@ -16,8 +16,11 @@ template <class In, class Out>
 void report_error(int32_t status, int32_t i, const In* a, const In* b, Out* r1, Out* r2,
                   const char* name);
 
-/// The same for errors at whose elements nobody looks: neither a callback nor a message. False, and
-/// nothing is done, where somebody does. Several errors of one status need a single call.
+/// Whether somebody looks at the elements of errors: a callback, or who reads the messages.
+bool errors_are_seen();
+
+/// The same for errors at whose elements nobody looks. False, and nothing is done, where somebody
+/// does. Several errors of one status need a single call.
 bool report_unseen(int32_t status);
 
 }  // namespace ozr

@@ -51,7 +51,9 @@ template <class V, class... Shift>
 TwoPart<V> log2_in_parts(V a, Shift... shift) {
   const auto [m, exponent, j] = split(a);
   const V k = (exponent + ... + shift);
-  const auto [r, log_high, log_low] = look_up<V>(log2_parts_1024, j);
+  // The low part has a table of its own: it is needed last, and rows of two are found sooner.
+  const auto [r, log_high] = look_up<V>(log2_high_1024, j);
+  const V log_low = look_up<V>(log2_low_1024, j);
   // Exact: r has 23 bits and the high part of m 30.
   const V m_high = from_bits<V>(bits(m) & ~uint64_t{0x7FFFFF});
   const V u = m_high * r - power_scale, u_low = (m - m_high) * r, v = u + u_low;
@@ -214,10 +216,27 @@ struct Power {
   static constexpr int packs = 1;
   static constexpr int32_t failure = EFN_STATUS_ERRDOM;
 
+  /// Which of the negative numbers have no power.
+  template <class V>
+  static MaskOf<V> without_power(MaskOf<V> negative, V size_b) {
+    if constexpr (exponents == Exponents::any)
+      return both(negative, round_by_adding(size_b, all_whole<Real>).value != size_b);
+    return exponents == Exponents::broken ? negative : MaskOf<V>{};
+  }
+  /// |a|^b with the sign of a where b is odd.
+  template <class V>
+  static V with_sign(V a, V size_b, V r) {
+    if constexpr (exponents == Exponents::odd) return flip_sign(r, bits(a));
+    if constexpr (exponents != Exponents::any) return r;
+    const auto [whole, integer] = round_by_adding(size_b, all_whole<Real>);
+    const BitsOf<V> odd = integer << (sizeof(Real) * 8 - 1);
+    return flip_sign(r, bits(zero_where<V>(whole != size_b, a)) & odd);
+  }
+
   template <class V>
   static LeftOver<V> ordinary(V a, V b, V& r) {
     using Limits = std::numeric_limits<Real>;
-    const V size = magnitude(a), size_b = magnitude(b);
+    const V size = magnitude(a), size_b = magnitude(b), nan = all_lanes<V>(default_nan<Real>);
     MaskOf<V> beyond = Level::power(size, b, r);
     // This level keeps all within its range, even what has infinite exponents.
     if constexpr (std::is_same_v<Level, FloatPower> && exponents == Exponents::any)
@@ -225,20 +244,23 @@ struct Power {
     const MaskOf<V> other = either(outside(a, Limits::min(), Limits::max()), beyond);
     if (!any_lane(other)) return {other, other};
 
-    const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
-    MaskOf<V> no_power = exponents == Exponents::broken ? negative : MaskOf<V>{};
-    BitsOf<V> flips = exponents == Exponents::odd ? bits(a) : BitsOf<V>{};
     MaskOf<V> special{};
-    if constexpr (exponents == Exponents::any) {
-      const auto [whole, integer] = round_by_adding(size_b, all_whole<Real>);
-      no_power = both(negative, whole != size_b);
-      flips = bits(zero_where<V>(no_power, a)) & integer << (sizeof(Real) * 8 - 1);
+    if constexpr (exponents == Exponents::any)
       special = both(other, outside(size_b, Limits::min(), largest_broken<Real>));
+    if constexpr (!is_fastest<Level> && lanes_of<V> == 2) {
+      // Mostly the others are negative and nothing more. Among four floats one often is.
+      const MaskOf<V> unusual =
+          either(outside(size, Limits::min(), Limits::max()), beyond, special);
+      if (!any_lane(unusual)) {
+        const MaskOf<V> failed = without_power(other, size_b);
+        return r = select(failed, nan, with_sign(a, size_b, r)), LeftOver<V>{unusual, failed};
+      }
     }
+    const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
     const MaskOf<V> zero = a == Real(0), end = either(zero, size == infinity<Real>);
-    special = either(special, unordered(a, a), both(zero, b < Real(0)));
+    special = either(special, unordered(a, a));
     const MaskOf<V> finished = either(special, end);
-    const MaskOf<V> failed = both(no_power, negated(finished));
+    const MaskOf<V> failed = both(without_power(negative, size_b), negated(finished));
     const MaskOf<V> small = size < Limits::min();
     MaskOf<V> extreme = both(either(small, beyond), negated(finished));
     if constexpr (is_fastest<Level>) {
@@ -253,9 +275,11 @@ struct Power {
       }
     }
     if (any_lane(extreme)) r = select(extreme, any_size_power(size, b), r);
-    r = select(end, zero_where<V>(either(zero, b < Real(0)), size), r);
-    r = flip_sign(r, flips);
-    return r = select(failed, all_lanes<V>(default_nan<Real>), r), LeftOver<V>{special, failed};
+    // 0 to a negative exponent is infinite, and an error.
+    const MaskOf<V> inverted = b < Real(0), poles = both(zero, inverted, negated(special));
+    const V limit = zero_where<V>(zero ^ inverted, all_lanes<V>(infinity<Real>));
+    r = with_sign(a, size_b, select(end, limit, r));
+    return r = select(failed, nan, r), LeftOver<V>{special, either(failed, poles)};
   }
   static int32_t special(Real a, Real b, Real& r) {
     double wide;
