@@ -68,6 +68,9 @@ struct Interpolation {
 
 constexpr int64_t block_sites = 64;
 
+/// Coefficients of a function that take more memory than the near caches have.
+constexpr size_t far_bytes = 1 << 20;
+
 /// Sites that are treated alike: a whole block, or those on one side of the partition.
 template <class T>
 struct SiteGroup {
@@ -228,6 +231,9 @@ template <int terms, class T>
 void evaluate_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
   for (int64_t f = 0; f < in.task.functions; ++f) {
     const T* const c = in.task.coefficients(f);
+    // What lies beyond the near caches arrives sooner when it is asked for all at once.
+    if (in.task.nx * terms * sizeof(T) > far_bytes)
+      for (int64_t i = 0; i < group.count; ++i) __builtin_prefetch(c + group.piece[i] * terms);
     const auto evaluate = [&](auto orders) { evaluate_first_orders<terms>(orders, group, f, c); };
     switch (in.orders.first_only() ? in.orders.count() : 0) {
       case 1:
