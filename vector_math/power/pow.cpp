@@ -233,6 +233,8 @@ struct Power {
     return flip_sign(r, bits(zero_where<V>(whole != size_b, a)) & odd);
   }
 
+  /// Ends as soon as it can: with positive normal numbers whose powers are in range, then with
+  /// negative ones, then with anything.
   template <class V>
   static LeftOver<V> ordinary(V a, V b, V& r) {
     using Limits = std::numeric_limits<Real>;
@@ -247,33 +249,31 @@ struct Power {
     MaskOf<V> special{};
     if constexpr (exponents == Exponents::any)
       special = both(other, outside(size_b, Limits::min(), largest_broken<Real>));
-    if constexpr (!is_fastest<Level> && lanes_of<V> == 2) {
-      // Mostly the others are negative and nothing more. Among four floats one often is.
-      const MaskOf<V> unusual =
-          either(outside(size, Limits::min(), Limits::max()), beyond, special);
-      if (!any_lane(unusual)) {
-        const MaskOf<V> failed = without_power(other, size_b);
-        return r = select(failed, nan, with_sign(a, size_b, r)), LeftOver<V>{unusual, failed};
+    const auto is_negative = [](auto top) { return top < 0; };
+    MaskOf<V> unusual = either(outside(size, Limits::min(), Limits::max()), special),
+              negative = other;  // where nothing is unusual
+    if constexpr (is_fastest<Level>) {
+      // Negative numbers are left to the accurate formula, too.
+      negative = test_tops(is_negative, a);
+      const MaskOf<V> left = both(other, negated(either(unusual, without_power(negative, size_b))));
+      beyond = MaskOf<V>{};
+      if (any_lane(left)) {
+        V power;
+        beyond = both(left, Accurate<Real>::power(size, b, power));
+        r = select(left, power, r);
       }
     }
-    const MaskOf<V> negative = test_tops([](auto top) { return top < 0; }, a);
+    unusual = either(unusual, beyond);
+    if (!any_lane(unusual)) {
+      const MaskOf<V> failed = without_power(negative, size_b);
+      return r = select(failed, nan, with_sign(a, size_b, r)), LeftOver<V>{unusual, failed};
+    }
+    if constexpr (!is_fastest<Level>) negative = test_tops(is_negative, a);
     const MaskOf<V> zero = a == Real(0), end = either(zero, size == infinity<Real>);
     special = either(special, unordered(a, a));
     const MaskOf<V> finished = either(special, end);
     const MaskOf<V> failed = both(without_power(negative, size_b), negated(finished));
-    const MaskOf<V> small = size < Limits::min();
-    MaskOf<V> extreme = both(either(small, beyond), negated(finished));
-    if constexpr (is_fastest<Level>) {
-      // Negative numbers are left to the accurate formula, too.
-      const MaskOf<V> left = both(other, negated(either(finished, failed)));
-      if (!any_lane(left)) {
-        extreme = left;
-      } else {
-        V power;
-        extreme = both(left, either(small, Accurate<Real>::power(size, b, power)));
-        r = select(left, power, r);
-      }
-    }
+    const MaskOf<V> extreme = both(either(size < Limits::min(), beyond), negated(finished));
     if (any_lane(extreme)) r = select(extreme, any_size_power(size, b), r);
     // 0 to a negative exponent is infinite, and an error.
     const MaskOf<V> inverted = b < Real(0), poles = both(zero, inverted, negated(special));
