@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "numeric/loops.h"
 #include "ozr_data_fitting.h"
 
 namespace ozr {
@@ -36,6 +37,16 @@ T build_bins(int64_t nx, const T* x, DFCellBins& bins) {
   for (int64_t j = count - 2; j >= 0; --j)
     if (bin[j].upper == unset) bin[j].upper = bin[j + 1].upper;
   return inverse_width;
+}
+
+/// The breakpoint before a site, if those of its bin lay evenly; place is how far the site lies
+/// from the first breakpoint, in bins. Any number, where the bins belong to another partition.
+template <class T>
+int64_t guess_by_bins(const DFCellBins& bins, int64_t last_bin, T place) {
+  const int64_t bin = std::clamp<int64_t>(truncate(place), 0, last_bin);
+  const auto [lower, upper] = bins.bin[bin];
+  const T width = static_cast<T>(static_cast<int64_t>(upper - lower));
+  return static_cast<int64_t>(lower) + truncate((place - static_cast<T>(bin)) * width);
 }
 
 }  // namespace ozr

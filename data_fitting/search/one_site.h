@@ -13,19 +13,16 @@ int64_t piece_between_ends(const TaskView<T>& task, T s) {
   return s >= task.x[1] ? last : index_within((s - task.x[0]) * (1 / task.step), last);
 }
 
-/// Among many breakpoints, the search begins where the site would be if those of its bin lay
-/// evenly. The bins may belong to an earlier partition of the task.
+/// Among many breakpoints, the search begins with a guess. Apart, since it would take registers
+/// from those who ask for uniform partitions too.
 template <class T>
-int64_t piece_among_listed(const DFTask1D& task, T s) {
+[[gnu::noinline]] int64_t piece_among_listed(const DFTask1D& task, T s) {
   const auto* const x = static_cast<const T*>(task.x);
   const int64_t last = task.nx - 2;
   if (last < 64) return std::upper_bound(x + 1, x + 1 + last, s) - (x + 1);
   const auto& inverse = task.inv_bin_width;
   const T place = (s - x[0]) * (sizeof(T) == sizeof(double) ? inverse.d : inverse.s);
-  const int64_t bin = std::clamp<int64_t>(truncate(place), 0, bin_count(task.nx) - 1);
-  const auto [lower, upper] = task.bins->bin[bin];
-  const T width = static_cast<T>(static_cast<int64_t>(upper - lower));
-  const int64_t guess = lower + truncate((place - static_cast<T>(bin)) * width);
+  const int64_t guess = guess_by_bins(*task.bins, bin_count(task.nx) - 1, place);
   return cell_near(last, x + 1, std::clamp<int64_t>(guess, 0, last), s);
 }
 

@@ -141,13 +141,13 @@ void cells_between(int64_t first, int64_t last, const T* x, int64_t n, const T* 
   for_elements<T>(n, [=](auto pack, int64_t i) {
     using V = decltype(pack);
     const V s = load<V>(site + i);
-    BitsOf<V> count = BitsOf<V>{} + static_cast<BitsOf<T>>(first);
+    BitsOf<V> count{};
     for (int64_t k = first; k < last; ++k) count += ones_where<V>(all_lanes<V>(x[k]) <= s);
     if constexpr (lanes_of<V> == 1)
-      cell[i] = static_cast<Cell>(count);
+      cell[i] = static_cast<Cell>(first + static_cast<int64_t>(count));
     else
       for (int lane = 0; lane < lanes_of<V>; ++lane)
-        cell[i + lane] = static_cast<Cell>(count[lane]);
+        cell[i + lane] = static_cast<Cell>(first + static_cast<int64_t>(count[lane]));
   });
 }
 
@@ -223,8 +223,8 @@ void peak_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cel
   }
 }
 
-/// Compares each site with a few breakpoints around the place where it would be if those of its bin
-/// lay evenly. False where that misses a cell.
+/// Compares each site with a few breakpoints around its guessed place. False when that has missed
+/// too many cells.
 template <class T, class Cell>
 bool cells_by_guess(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
   using V = PackOf<T>;
@@ -233,12 +233,9 @@ bool cells_by_guess(const CellSearch<T>& search, int64_t n, const T* site, Cell*
   const int64_t last_bin = bin_count(nx) - 1;
   int64_t misses = 0;
   for (int64_t i = 0; i < n; ++i) {
-    const T place = (site[i] - x[0]) * search.parameter;
-    const int64_t bin = std::clamp<int64_t>(truncate(place), 0, last_bin);
-    const auto [lower, upper] = search.bins->bin[bin];
-    const T width = static_cast<T>(static_cast<int64_t>(upper - lower));
-    const int64_t guess = lower + truncate((place - static_cast<T>(bin)) * width) - around / 2;
-    const int64_t first = std::clamp<int64_t>(guess, 0, nx - around);
+    const int64_t guess =
+        guess_by_bins(*search.bins, last_bin, (site[i] - x[0]) * search.parameter);
+    const int64_t first = std::clamp<int64_t>(guess - around / 2, 0, nx - around);
     BitsOf<V> counts{};
 #pragma GCC unroll 4
     for (int64_t k = 0; k < around; k += lanes_of<V>)
@@ -254,9 +251,9 @@ bool cells_by_guess(const CellSearch<T>& search, int64_t n, const T* site, Cell*
   return true;
 }
 
-/// Halves the breakpoints around the site's bin, for a group of sites at once. The bins may belong
-/// to an earlier partition of the task; then the found cell does not hold the site, and the search
-/// goes on from there.
+/// Where guesses miss, halves the breakpoints around the site's bin, for a group at once. The bins
+/// may belong to an earlier partition of the task; then the found cell does not hold the site, and
+/// the search goes on from there.
 template <class T, class Cell>
 void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
   constexpr int64_t group = 16;
