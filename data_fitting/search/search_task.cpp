@@ -50,11 +50,12 @@ static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* sit
   }
   const auto find = [&](int64_t first, int64_t count) {
     int64_t sorted_from = 0;
-    CellSearch<T> own = search;
-    if (search.method == sorted_search && count > 1 && !order_helps(search.nx, count) &&
-        ascending(count, site + first))
-      own.method = hybrid_search;
-    plain_cells(own, count, site + first, sorted_from, cell + first);
+    const bool few_in_order = search.method == sorted_search && count > 1 &&
+                              !order_helps(search.nx, count) && ascending(count, site + first);
+    if (few_in_order)
+      hybrid_cells(search, count, site + first, cell + first);
+    else
+      plain_cells(search, count, site + first, sorted_from, cell + first);
   };
   Shares shares;
   if (n >= 32) shares = share_sites(search, n, offered_threads(*threader));
