@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <type_traits>
 #include <utility>
 
 #include "numeric/packs.h"
@@ -22,29 +23,48 @@ T number_of(BitsOf<T> key) {
   return from_bits<T>((key & sign_bit<T>) != 0 ? key ^ sign_bit<T> : ~key);
 }
 
+/// What elements are sorted by: a number itself, or that which takes a weight along.
+template <class T>
+struct WeightedValue {
+  T value, weight;
+};
+template <class T>
+T& value_of(T& x) {
+  return x;
+}
+template <class T>
+T& value_of(WeightedValue<T>& x) {
+  return x.value;
+}
+
 /// Sorts by one digit of the keys after the other, the lowest first. The digits begin where the
 /// keys begin to differ, and end where they end: rounded numbers have fewer of them.
-template <int digit_bits, class T>
-void sort_by_digits(T* data, T* temporary, int64_t n) {
+template <int digit_bits, class Element>
+void sort_by_digits(Element* data, Element* temporary, int64_t n) {
+  using T = std::remove_reference_t<decltype(value_of(*data))>;
   using Key = BitsOf<T>;
   constexpr int values = 1 << digit_bits;
   Key common = ~Key{0}, any = 0;
   for (int64_t i = 0; i < n; ++i) {
-    const Key key = key_of(data[i]);
+    const Key key = key_of(value_of(data[i]));
     common &= key, any |= key;
-    data[i] = from_bits<T>(key);
+    value_of(data[i]) = from_bits<T>(key);
   }
   const Key differing = common ^ any;
   const int end = static_cast<int>(std::bit_width(differing));
-  T *from = data, *to = temporary;
+  Element *from = data, *to = temporary;
   for (int first = std::min(std::countr_zero(differing), end);; first += digit_bits) {
     const bool is_last = first + digit_bits >= end;
-    const auto digit = [=](T x) { return bits(x) >> first & Key{values - 1}; };
+    const auto digit = [=](Element& x) { return bits(value_of(x)) >> first & Key{values - 1}; };
     int64_t places[values] = {}, place = 0;
     for (int64_t i = 0; i < n; ++i) ++places[digit(from[i])];
     for (int64_t& count : places) place += std::exchange(count, place);
     if (is_last) {
-      for (int64_t i = 0; i < n; ++i) to[places[digit(from[i])]++] = number_of<T>(bits(from[i]));
+      for (int64_t i = 0; i < n; ++i) {
+        Element& element = to[places[digit(from[i])]++];
+        element = from[i];
+        value_of(element) = number_of<T>(bits(value_of(from[i])));
+      }
       break;
     }
     for (int64_t i = 0; i < n; ++i) to[places[digit(from[i])]++] = from[i];

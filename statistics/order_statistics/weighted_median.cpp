@@ -9,48 +9,64 @@
 //                                n is odd and x parts the weight of the others: b = q (W - w);
 //   y + (t - b)/(c - b) (x - y)  elsewhere.
 // The sums are doubles: those of floats would stop to grow at 2^24 observations.
+#include <algorithm>
+
 #include "frame/scratch.h"
 #include "numeric/sorting.h"
+#include "statistics/order_statistics/radix_sort.h"
 #include "statistics/task/sample_task.h"
 
 namespace ozr {
 
-/// Values that take their weights along.
+/// The observations of one variable in ascending order. `room` has room for as many.
 template <class T>
-struct WeightedElements {
-  T *values, *weights;
-  T key(int64_t i) const { return values[i]; }
-  std::pair<T, T> get(int64_t i) const { return {values[i], weights[i]}; }
-  void set(int64_t i, std::pair<T, T> element) const {
-    values[i] = element.first, weights[i] = element.second;
+static void sort_variable(const Observations<T>& data, int64_t n, int64_t variable,
+                          WeightedValue<T>* sorted, WeightedValue<T>* room) {
+  struct ByValue : Contiguous<WeightedValue<T>> {
+    T key(int64_t i) const { return this->a[i].value; }
+  };
+  const auto read = [&] {
+    for (int64_t i = 0; i < n; ++i) sorted[i] = {*data.at(variable, i), data.weights[i]};
+  };
+  read();
+  constexpr int64_t many = 300;
+  if (n >= many) {
+    sort_by_digits<8>(sorted, room, n);
+    // Sums of weights depend on the order of equal values, and that is the quick sort's.
+    const auto order_matters = [](const auto& a, const auto& b) {
+      return !(a.value < b.value) && !(a.value == b.value && a.weight == b.weight);
+    };
+    if (std::adjacent_find(sorted, sorted + n, order_matters) == sorted + n) return;
+    read();
   }
-};
+  quick_sort(ByValue{{sorted}}, n);
+}
 
 /// The quantile of sorted observations.
 template <class T>
-static T weighted_quantile(const T* values, const T* weights, int64_t n, T order, double W) {
+static T weighted_quantile(const WeightedValue<T>* sorted, int64_t n, T order, double W) {
   const double t = order * W;
   const bool odd = n % 2 != 0;
   double c = 0;
   int64_t i = 0;
   for (; i < n; ++i) {
-    c += weights[i];
+    c += sorted[i].weight;
     if (c >= t) break;
   }
-  if (i == n) return values[n - 1];
+  if (i == n) return sorted[n - 1].value;
 
-  const T x = values[i];
+  const T x = sorted[i].value;
   if (c == t) {
     if (odd || i == n - 1) return x;
     int64_t k = i + 1;
-    while (k < n - 1 && !(weights[k] > 0)) ++k;
-    return (x + values[k]) * T{0.5};
+    while (k < n - 1 && !(sorted[k].weight > 0)) ++k;
+    return (x + sorted[k].value) * T{0.5};
   }
-  const double b = c - weights[i];
-  if (b <= 0 || (odd && b == (W - weights[i]) * order)) return x;
+  const double b = c - sorted[i].weight;
+  if (b <= 0 || (odd && b == (W - sorted[i].weight) * order)) return x;
   int64_t k = i - 1;
-  while (k > 0 && !(weights[k] > 0)) --k;
-  const T y = values[k];
+  while (k > 0 && !(sorted[k].weight > 0)) --k;
+  const T y = sorted[k].value;
   return y + static_cast<T>((t - b) / (c - b)) * (x - y);
 }
 
@@ -65,17 +81,14 @@ static int32_t weighted_median(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
   if (task.quantile_orders == nullptr) return RSG_SS_NO_QUANTILE_ORDERS;
   if (task.quantiles == nullptr) return RSG_SS_NO_QUANTILES;
 
-  const Scratch<T> scratch(2 * n);
-  if (!scratch) return RSG_SS_NO_MEMORY;
+  const Scratch<WeightedValue<T>> memory(2 * n);
+  if (!memory) return RSG_SS_NO_MEMORY;
   double W = 0;
   for (int64_t i = 0; i < n; ++i) W += data.weights[i];
   const T order = *static_cast<const T*>(task.quantile_orders);
-  const WeightedElements<T> elements{scratch.get(), scratch.get() + n};
   for (int64_t v = 0; v < data.variables; ++v) {
-    for (int64_t i = 0; i < n; ++i) elements.set(i, {*data.at(v, i), data.weights[i]});
-    quick_sort(elements, n);
-    static_cast<T*>(task.quantiles)[v] =
-        weighted_quantile(elements.values, elements.weights, n, order, W);
+    sort_variable(data, n, v, memory.get(), memory.get() + n);
+    static_cast<T*>(task.quantiles)[v] = weighted_quantile(memory.get(), n, order, W);
   }
   return RSG_SS_OK;
 }

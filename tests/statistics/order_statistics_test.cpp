@@ -202,6 +202,28 @@ TYPED_TEST(OrderStatistics, WeightedMediansCrossTheirShareOfTheWeight) {
   }
 }
 
+/// Once every value is another one, once there are few kinds of them, of unequal weight.
+TYPED_TEST(OrderStatistics, WeightedMediansOfManyNumbers) {
+  using T = TypeParam;
+  constexpr int64_t n = 999;
+  const std::vector<T> normal = normal_numbers<T>(n);
+  std::vector<T> few_kinds = normal, weights(n, 1);
+  for (T& x : few_kinds) x = std::round(2 * x);
+  for (const std::vector<T>& x : {normal, few_kinds}) {
+    std::vector<T> repeated;  // each as often as it weighs
+    for (int64_t i = 0; i < n; ++i)
+      repeated.insert(repeated.end(), static_cast<int>(weights[i]), x[i]);
+    std::sort(repeated.begin(), repeated.end());
+    Data<T> data(1, n, RSG_SS_BY_VARIABLE, x, weights);
+    const T half = 0.5;
+    T median = 77;
+    data.task.quantile_orders = &half, data.task.quantiles = &median;
+    EXPECT_EQ(Statistics<T>::weighted_median(&data.task, 0, 0, nullptr), 0);
+    EXPECT_EQ(median, repeated[repeated.size() / 2]);
+    for (int64_t i = 0; i < n; ++i) weights[i] = static_cast<T>(1 + i % 3);
+  }
+}
+
 TYPED_TEST(OrderStatistics, GoOnFromEarlierExtremes) {
   using T = TypeParam;
   constexpr int64_t n = 101;
