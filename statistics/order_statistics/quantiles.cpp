@@ -30,14 +30,16 @@ static void rank_variable(const QuantileRequest<T>& request, const Observations<
   if (request.order_statistics == nullptr)
     return with_numbers(data.at(variable, 0), data.observation_stride,
                         [=](auto values) { take_quantiles(orders, n, values, work, quantiles); });
-  // Where the sorted numbers stand together, they are sorted there, and the work area is spare.
+  // Where the sorted numbers stand together, they are sorted there.
   const bool in_place = request.sorted_by_variable;
-  T* const numbers = in_place ? request.order_statistics + place * n : work;
-  for (int64_t i = 0; i < n; ++i) numbers[i] = *data.at(variable, i);
+  T* const numbers = in_place ? request.order_statistics + place * n : work + n;
+  const auto read = [&] {
+    for (int64_t i = 0; i < n; ++i) numbers[i] = *data.at(variable, i);
+  };
   if (in_place)
-    radix_sort(numbers, work, n);
+    read(), radix_sort(numbers, work, n);
   else
-    quick_sort(Contiguous<T>{numbers}, n);
+    sort_like_quick_sort(numbers, work, n, read);
   for (int64_t i = 0; !in_place && i < n; ++i)
     request.order_statistics[place + i * data.variables] = numbers[i];
   for (int64_t k = 0; k < orders.count; ++k)
@@ -81,7 +83,7 @@ static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsg
   IncludedVariables included;
   NearScratch<T, 256> work;
   NearScratch<int64_t, 64> ranks;
-  const int64_t work_size = selection_room<T>(n);
+  const int64_t work_size = request.order_statistics == nullptr ? selection_room<T>(n) : 2 * n;
   T* const work_areas = work.take(threads * work_size);
   int64_t* const all_ranks = ranks.take(2 * request.orders.count);
   if (work_areas == nullptr || all_ranks == nullptr || !included.read(task, p))

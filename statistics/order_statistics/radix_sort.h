@@ -4,10 +4,12 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <cstring>
 #include <type_traits>
 #include <utility>
 
 #include "numeric/packs.h"
+#include "numeric/sorting.h"
 
 namespace ozr {
 
@@ -73,21 +75,47 @@ void sort_by_digits(Element* data, Element* temporary, int64_t n) {
   if (to != data) std::copy_n(to, n, data);
 }
 
+template <class Element>
+void sort_by_digits(Element* data, Element* temporary, int64_t n) {
+  // Long digits take fewer rounds, but their counters are slower to reach and to add up: only of
+  // many floats, which have three of them in place of four, are they worth it.
+  if (sizeof(value_of(*data)) == sizeof(double) || n <= 1000)
+    sort_by_digits<8>(data, temporary, n);
+  else
+    sort_by_digits<11>(data, temporary, n);
+}
+
 /// Sorts n numbers into ascending order: -0 before +0, NaNs with a sign first and others last.
 /// `temporary` has room for n numbers. The status is an error when there is nothing to sort.
 template <class T>
 int32_t radix_sort(T* data, T* temporary, int64_t n) {
   if (data == nullptr || temporary == nullptr) return radix_no_array;
   if (n < 1) return radix_bad_count;
-  // Long digits take fewer rounds, but their counters are slower to reach and to add up: only of
-  // many floats, which have three of them in place of four, are they worth it.
   if (n <= 128)
     std::sort(data, data + n, [](T a, T b) { return key_of(a) < key_of(b); });
-  else if (sizeof(T) == sizeof(double) || n <= 1000)
-    sort_by_digits<8>(data, temporary, n);
   else
-    sort_by_digits<11>(data, temporary, n);
+    sort_by_digits(data, temporary, n);
   return 0;
+}
+
+/// Sorts what read() writes to `data`. NaNs, zeros of both signs and equal values of unequal weight
+/// stand where a quick sort leaves them: it is left out only where there are none.
+template <class Element, class Read>
+void sort_like_quick_sort(Element* data, Element* temporary, int64_t n, Read read) {
+  struct ByValue : Contiguous<Element> {
+    auto key(int64_t i) const { return value_of(this->a[i]); }
+  };
+  constexpr int64_t many = 300;
+  read();
+  if (n >= many) {
+    sort_by_digits(data, temporary, n);
+    const auto order_matters = [](Element& a, Element& b) {
+      return !(value_of(a) < value_of(b)) && std::memcmp(&a, &b, sizeof a) != 0;
+    };
+    if (std::adjacent_find(data, data + n, order_matters) == data + n) return;
+    read();
+  }
+  quick_sort(ByValue{{data}}, n);
 }
 
 }  // namespace ozr

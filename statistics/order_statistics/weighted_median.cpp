@@ -9,38 +9,11 @@
 //                                n is odd and x parts the weight of the others: b = q (W - w);
 //   y + (t - b)/(c - b) (x - y)  elsewhere.
 // The sums are doubles: those of floats would stop to grow at 2^24 observations.
-#include <algorithm>
-
 #include "frame/scratch.h"
-#include "numeric/sorting.h"
 #include "statistics/order_statistics/radix_sort.h"
 #include "statistics/task/sample_task.h"
 
 namespace ozr {
-
-/// The observations of one variable in ascending order. `room` has room for as many.
-template <class T>
-static void sort_variable(const Observations<T>& data, int64_t n, int64_t variable,
-                          WeightedValue<T>* sorted, WeightedValue<T>* room) {
-  struct ByValue : Contiguous<WeightedValue<T>> {
-    T key(int64_t i) const { return this->a[i].value; }
-  };
-  const auto read = [&] {
-    for (int64_t i = 0; i < n; ++i) sorted[i] = {*data.at(variable, i), data.weights[i]};
-  };
-  read();
-  constexpr int64_t many = 300;
-  if (n >= many) {
-    sort_by_digits<8>(sorted, room, n);
-    // Sums of weights depend on the order of equal values, and that is the quick sort's.
-    const auto order_matters = [](const auto& a, const auto& b) {
-      return !(a.value < b.value) && !(a.value == b.value && a.weight == b.weight);
-    };
-    if (std::adjacent_find(sorted, sorted + n, order_matters) == sorted + n) return;
-    read();
-  }
-  quick_sort(ByValue{{sorted}}, n);
-}
 
 /// The quantile of sorted observations.
 template <class T>
@@ -87,8 +60,11 @@ static int32_t weighted_median(const rsgSSTask& task, rsgSSEstimateMask, rsgSSMe
   for (int64_t i = 0; i < n; ++i) W += data.weights[i];
   const T order = *static_cast<const T*>(task.quantile_orders);
   for (int64_t v = 0; v < data.variables; ++v) {
-    sort_variable(data, n, v, memory.get(), memory.get() + n);
-    static_cast<T*>(task.quantiles)[v] = weighted_quantile(memory.get(), n, order, W);
+    WeightedValue<T>* const sorted = memory.get();
+    sort_like_quick_sort(sorted, sorted + n, n, [&] {
+      for (int64_t i = 0; i < n; ++i) sorted[i] = {*data.at(v, i), data.weights[i]};
+    });
+    static_cast<T*>(task.quantiles)[v] = weighted_quantile(sorted, n, order, W);
   }
   return RSG_SS_OK;
 }
