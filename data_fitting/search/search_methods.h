@@ -47,26 +47,29 @@ int64_t correct_cell(int64_t nx, const T* x, int64_t k, T s) {
   return walk_down(x, k, s);
 }
 
-/// Cuts numbers from 0 to below 2^31 toward 0, stores them as cells, and returns them as numbers.
-inline Double2 store_cells(Double2 x, int64_t* cell) {
-  const __m128i two = _mm_cvttpd_epi32(x);
-  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(two, _mm_setzero_si128()));
+/// Cuts numbers from -1 to below 2^31 toward 0, stores them as cells counted from `first`, and
+/// returns them as numbers. To add `first` before the cut may round up to the next cell.
+inline Double2 store_cells(Double2 x, int64_t* cell, int32_t first = 0) {
+  const __m128i two = _mm_cvttpd_epi32(x), cells = _mm_add_epi32(two, _mm_set1_epi32(first));
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell),
+                   _mm_unpacklo_epi32(cells, _mm_setzero_si128()));
   return _mm_cvtepi32_pd(two);
 }
-inline Double2 store_cells(Double2 x, int32_t* cell) {
+inline Double2 store_cells(Double2 x, int32_t* cell, int32_t first = 0) {
   const __m128i two = _mm_cvttpd_epi32(x);
-  _mm_storel_epi64(reinterpret_cast<__m128i*>(cell), two);
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(cell), _mm_add_epi32(two, _mm_set1_epi32(first)));
   return _mm_cvtepi32_pd(two);
 }
-inline Float4 store_cells(Float4 x, int64_t* cell) {
-  const __m128i four = _mm_cvttps_epi32(x), zero = _mm_setzero_si128();
-  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(four, zero));
-  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell + 2), _mm_unpackhi_epi32(four, zero));
+inline Float4 store_cells(Float4 x, int64_t* cell, int32_t first = 0) {
+  const __m128i four = _mm_cvttps_epi32(x), cells = _mm_add_epi32(four, _mm_set1_epi32(first));
+  const __m128i zero = _mm_setzero_si128();
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_unpacklo_epi32(cells, zero));
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell + 2), _mm_unpackhi_epi32(cells, zero));
   return _mm_cvtepi32_ps(four);
 }
-inline Float4 store_cells(Float4 x, int32_t* cell) {
+inline Float4 store_cells(Float4 x, int32_t* cell, int32_t first = 0) {
   const __m128i four = _mm_cvttps_epi32(x);
-  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), four);
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(cell), _mm_add_epi32(four, _mm_set1_epi32(first)));
   return _mm_cvtepi32_ps(four);
 }
 template <class T, class Cell>
@@ -91,7 +94,7 @@ void uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
   for (; nx < most_in_packs<T> && i + lanes_of<V> <= n; i += lanes_of<V>) {
     const V s = load<V>(site + i);
     const V place = smaller(larger((s - first) * inverse_step, V{}), last);
-    store_cells(zero_where<V>(negated(all_lanes<V>(first) <= s), place + T(1)), cell + i);
+    store_cells(select(all_lanes<V>(first) <= s, place, all_lanes<V>(-1)), cell + i, 1);
   }
   for (; i < n; ++i) cell[i] = static_cast<Cell>(uniform_cell(first, inverse_step, nx, site[i]));
 }

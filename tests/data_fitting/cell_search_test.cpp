@@ -158,6 +158,21 @@ TYPED_TEST(CellSearchTest, FollowsTheModelOfUniformPartitions) {
             (std::vector<int64_t>{1, 3}));
 }
 
+/// Where rounding takes a site on a breakpoint to just below it, it is there in packs, too.
+TYPED_TEST(CellSearchTest, RoundsRunsOfSitesAsSingleOnes) {
+  using T = TypeParam;
+  for (int i = 1; i < 100; ++i) {
+    const T end = static_cast<T>(i) / 10;
+    for (const int64_t xhint : {DF_UNIFORM, DF_QUASI_UNIFORM}) {
+      this->create({0, end}, xhint, 2);
+      const auto single = this->drive({end}, 0, nullptr, test::serial_threader);
+      EXPECT_EQ(this->drive(std::vector<T>(5, end), 0, nullptr, test::serial_threader),
+                std::vector<int64_t>(5, single[0]))
+          << end;
+    }
+  }
+}
+
 TYPED_TEST(CellSearchTest, CarriesTheCellOfSortedSites) {
   this->create({0, 1, 2, 3});
   const auto& sorted = ozr::sorted_search;
