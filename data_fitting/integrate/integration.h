@@ -43,13 +43,59 @@ Interval<T> interval(const PairBlock<T>& block, int64_t i) {
   return {b, a, cell_b, cell_a, b < a ? -1 : std::numeric_limits<T>::quiet_NaN()};
 }
 
+/// Whether many pieces lie between the limits of the block's pairs.
+template <class T>
+bool are_long(const PairBlock<T>& block, int64_t nx) {
+  constexpr int64_t many = 24;
+  if (nx <= many) return false;
+  int64_t pieces = 0;
+  for (int64_t i = 0; i < block.count; ++i) pieces += std::abs(block.cell[1][i] - block.cell[0][i]);
+  return pieces > many * block.count;
+}
+
+/// One function, four pairs at a time. The last pair fills up the last four.
+template <class T, class Pieces, class Wholes>
+void integrate_fours(const PairBlock<T>& block, const Pieces& pieces, const Wholes& wholes, T* r,
+                     int64_t stride) {
+  for (int64_t i = 0; i < block.count; i += 4) {
+    std::array<Interval<T>, 4> pair;
+    std::array<T, 4> value;
+    std::array<int64_t, 4> first, count;
+    for (int k = 0; k < 4; ++k) {
+      pair[k] = interval(block, std::min(i + k, block.count - 1));
+      const int64_t pa = pieces.piece(pair[k].a, pair[k].cell_a);
+      value[k] = T(0) + pieces.to_end(pa, pair[k].a);
+      first[k] = pa + 1, count[k] = pieces.piece(pair[k].b, pair[k].cell_b) - first[k];
+    }
+    add_four_runs(wholes, value, first, count);
+    for (int k = 0; k < 4; ++k) {
+      const auto& [a, b, cell_a, cell_b, sign] = pair[k];
+      const int64_t pb = first[k] + count[k];
+      const T integral = count[k] < 0 ? T(0) + pieces.between(first[k] - 1, a, b)
+                                      : static_cast<T>(value[k] + pieces.from_start(pb, b));
+      r[std::min(i + k, block.count - 1) * stride] = sign < 0 ? 0 - integral : integral;
+    }
+  }
+}
+
 /// Every function, pair by pair. Beyond the partition, the first and the last piece go on.
 template <class T, class Pieces>
 void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces& pieces,
                       const WholePieces<Pieces>& wholes, const Span<T>& span) {
+  constexpr bool has_two_sums = Pieces::ordering.sums[plain_run].count == 2;
+  const bool fours = has_two_sums && span.empty() && are_long(block, in.task.nx);
   for (int64_t f = 0; f < in.functions; ++f) {
     pieces.choose(f);
     T* const r = in.r + f * in.function_stride + block.first * in.pair_stride;
+    if constexpr (has_two_sums) {
+      if (fours) {
+        if (wholes.taken())
+          integrate_fours(block, pieces, wholes.of_function(f, pieces), r, in.pair_stride);
+        else
+          integrate_fours(block, pieces, pieces, r, in.pair_stride);
+        continue;
+      }
+    }
     const auto each_pair = [&](auto integral) {
       for (int64_t i = 0; i < block.count; ++i) {
         const auto [a, b, cell_a, cell_b, sign] = interval(block, i);

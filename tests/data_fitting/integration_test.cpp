@@ -214,11 +214,11 @@ TYPED_TEST(Integration, LongRunsAndSpans) {
       }
 }
 
-/// Pairs that cover the partition often take the integrals of whole pieces from a list, and a pair
-/// alone does not.
+/// Many pairs take the integrals of whole pieces from a list, and long ones go in fours; a pair
+/// alone does neither.
 TYPED_TEST(Integration, SplitsChangeNothing) {
   using T = TypeParam;
-  constexpr size_t n = 1300;
+  constexpr size_t n = 1301;
   std::vector<T> a(n), b(n);
   for (size_t i = 0; i < n; ++i)
     a[i] = static_cast<T>(i % 103) - 2, b[i] = static_cast<T>((i * 37) % 1021) / 10;
