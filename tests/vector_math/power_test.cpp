@@ -293,6 +293,28 @@ TEST(Power, PowersOfFlushedNumbers) {
   }
 }
 
+/// What one exponent asks for is found out before the kernel sets the registers.
+TEST(Power, RegistersOfTheCallerDontCountForOneExponent) {
+  const double a[5] = {3, 0.7, 0, 5e-324, INFINITY};
+  const uint32_t mode = _efnSetMode(EFN_ERRMODE_ERRNO);
+  fenv_t usual;
+  fegetenv(&usual);
+  for (const double b : {double{NAN}, 0.0, 5e-324, -5e-324, 2.7, -5.0, 0x1p52, double{INFINITY}}) {
+    for (const auto kernel : ozr_efn_kernel_dPowx_ttab) {
+      double expected[5], r[5];
+      kernel(5, a, b, expected);
+      _mm_setcsr(_mm_getcsr() | _MM_FLUSH_ZERO_ON | 0x40);  // subnormal arguments, too
+      fesetround(FE_TOWARDZERO);
+      feenableexcept(FE_ALL_EXCEPT);
+      kernel(5, a, b, r);
+      fesetenv(&usual);
+      for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(ozr::bits(r[i]), ozr::bits(expected[i])) << a[i] << "^" << b;
+    }
+  }
+  _efnSetMode(mode);
+}
+
 TEST(Power, SpecialHypotenuses) {
   constexpr double infinity = std::numeric_limits<double>::infinity(), tiny = 5e-324;
   const double nan = from_bits(uint64_t{0x7FF8000000001234});

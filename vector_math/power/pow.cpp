@@ -136,14 +136,17 @@ inline Float4 any_size_power(Float4 a, Float4 b) { return any_size_float_power(a
 template <class Real>
 constexpr Real largest_broken = from_bits<Real>(bits(all_whole<Real>) - 1);
 
-/// Whether b is an odd, an even or no integer.
+/// Whether b, which is not 0, is an odd, an even or no integer. It goes by the bits, since it also
+/// runs where the caller's registers may trap or flush.
 enum class Whole { no, odd, even };
 Whole whole_kind(double b) {
-  if (!(magnitude(b) < 0x1p53)) return is_finite(b) ? Whole::even : Whole::no;
-  const auto cut = static_cast<int64_t>(b);
-  // By the bits: where subnormal numbers are read as zeros they are no integers yet.
-  if (bits(static_cast<double>(cut)) != bits(b)) return Whole::no;
-  return cut % 2 != 0 ? Whole::odd : Whole::even;
+  const int exponent = static_cast<int>(bits(magnitude(b)) >> 52) - 1023;
+  if (exponent < 0 || !is_finite(b)) return Whole::no;
+  if (exponent > 52) return Whole::even;
+  // The significand from the digit of the ones on, which comes first, and the fraction behind it.
+  const uint64_t from_ones = (bits(b) | uint64_t{1} << 52) << (11 + exponent);
+  if (from_ones << 1 != 0) return Whole::no;
+  return from_ones != 0 ? Whole::odd : Whole::even;
 }
 
 /// Any a and b.
@@ -322,19 +325,11 @@ template <int exponent, bool balanced>
 struct Product {
   template <class V>
   static void ordinary(V a, V& r) {
+    if constexpr (exponent == 0) r = all_lanes<V>(1);
     const V square = a * a;
     if constexpr (exponent == 2) r = square;
     if constexpr (exponent == 3) r = square * a;
     if constexpr (exponent == 4) r = balanced ? square * square : square * a * a;
-  }
-};
-
-/// a^0. The fastest formula of floats misses 1, for all positive normal numbers by the same.
-struct Zeroth {
-  template <class V>
-  static void ordinary(V a, V value, V& r) {
-    using Limits = std::numeric_limits<RealOf<V>>;
-    r = select(outside(a, Limits::min(), Limits::max()), all_lanes<V>(1), value);
   }
 };
 
@@ -349,11 +344,7 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
     const bool high = exponent == -1 && std::is_same_v<Real, float> && slot == la;
     if (b == exponent) return kernels[high ? ha : slot](n, a, r);
   }
-  if (b == 0) {
-    Real value = 1;
-    if constexpr (slot == ep) Level::power(Real(1), b, value);
-    return kernel_with_one_second<Zeroth>(n, a, value, r);
-  }
+  if (is_zero(b) && slot != ep) return kernel<Product<0, false>>(n, a, r);
 
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
@@ -363,9 +354,9 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
       kernel_with_one_second<PowerWithOne<Level, Real, exponents>>(n, a, b, r);
     };
     // Tiny exponents may be read as 0.
-    const Whole kind = whole_kind(b);
-    if (!(size >= std::numeric_limits<Real>::min() && size <= largest_broken<Real>))
+    if (outside(size, std::numeric_limits<Real>::min(), largest_broken<Real>))
       return general.template operator()<Exponents::any>();
+    const Whole kind = whole_kind(b);
     if (kind == Whole::no) return general.template operator()<Exponents::broken>();
     if (kind == Whole::odd) return general.template operator()<Exponents::odd>();
     return general.template operator()<Exponents::even>();
