@@ -109,7 +109,8 @@ int32_t by_inversion(BinomialSetUp& set_up, bool passing, rsgStreamState* stream
     double f0;
     call(VectorMath<double>::powx[ep_slot], 1, &t.frequent, t.N, &f0);
     const double s = t.rare / t.frequent, a = (t.N + 1.0) * s;
-    return find_by_sums(u, f0, [=](double f, int32_t i) { return f * (a / i - s); });
+    const auto term = [=](double f, int32_t i) { return f * (a / i - s); };
+    return std::min(find_by_sums(u, f0, term), t.N);
   };
   if (!set_up.has_table_for(t.N, t.p)) {
     if (passing) return invert_one(stream, r, find_one, set_up_table, find);
@@ -274,7 +275,7 @@ int32_t _rsgiRngBinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
   const bool passing = is_passing(n, mean, set_up->last_mean);
   status = mean < least_rejection_mean ? by_inversion(*set_up, passing, stream, n, r, t)
                                        : by_rejection(*set_up, passing, stream, n, r, t);
-  if (status < 0 || p < 0.5) return status;
+  if (status < 0 || !(p >= 0.5)) return status;
   for (int32_t i = 0; i < n; ++i) r[i] = trials - r[i];
   return status;
 }

@@ -1,6 +1,8 @@
 // Inversion of a discrete distribution function that is kept in a table.
 #pragma once
 
+#include <limits>
+
 #include "random/distributions/frame.h"
 
 namespace ozr {
@@ -58,11 +60,12 @@ inline void find_in_table(int32_t count, double* u, int32_t* r, const double* ta
 
 /// Finds the number for one u without a table, by adding up probabilities from that of 0 on, which
 /// may be wrong in the eighth digit; term() is that of walk_on(). Where the error could matter, the
-/// answer is -1.
+/// answer is -1, and so it is where parameters out of their range leave no probability of 0.
 template <class Term>
 int32_t find_by_sums(double u, double probability, Term term) {
   constexpr double slack = 1e-6;
   if (u > 1 - slack) return -1;  // the sum might never get there
+  if (!(probability >= std::numeric_limits<double>::min() && probability <= 1)) return -1;
   double before = 0, sum = probability;
   int32_t j = 0;
   while (sum <= u) {

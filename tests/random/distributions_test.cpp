@@ -215,6 +215,7 @@ TEST(Distributions, KnownNumbers) {
       {"binomial", {.6496, .6497, 1 - 0x1p-53}, integers(_rsgiRngBinomial, 10, .3), {3, 4, 10}, 3},
       {"turned binomial", {.6496, .6497}, integers(_rsgiRngBinomial, 10, .7), {7, 6}, 2},
       {"no trials", {.5}, integers(_rsgiRngBinomial, 0, 0.), {0}, 1},
+      {"no probability", {.5}, integers(_rsgiRngBinomial, 100, NAN), {INT32_MIN}, 2},
       {"no success", {1}, integers(_rsgiRngBinomial, 100, 0.), {0}, 1},
       {"hypergeometric",
        {.0510, .0511, 1},
@@ -272,7 +273,11 @@ TEST(Distributions, CloseDecisions) {
 
 /// Single numbers of changing parameters come without a set-up. A call for no numbers makes one.
 TEST(Distributions, DontDependOnSetUps) {
-  for (const Generator& g : generators) {
+  std::vector<Generator> all(std::begin(generators), std::end(generators));
+  // Nobody checks parameters. These have no probability of 0, or one that no sum grows from.
+  all.push_back(generator("binomial", _rsgiRngBinomial, {-50, 0.3}, {-1, -28}));
+  all.push_back(generator("negative binomial", _rsgiRngNegbinomial, {-20, 1e30}, {5, 0.5}));
+  for (const Generator& g : all) {
     const Stream passing(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
     for (int i = 0; i < 10000; ++i) {
       const auto& draw = i % 2 == 0 ? g.draw : g.draw_other;
