@@ -1,8 +1,8 @@
 // sqrt(a^2 + b^2) for doubles and floats. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dHypot: low 1.1 at 0x1.905696bf241cp+408, 0x1.13122043f0404p+401, high 0.5 at
-//     -0x1.83a100d8fae82p-2, 0x1.32e0ac363176p-4
+//   dHypot: low 1.1 at 0x1.905696bf241cp+408, 0x1.13122043f0404p+401, high 0.75 at
+//     0x0.000000212ecd2p-1022, 0x0.8933c2bf0fb3bp-1022
 //   sHypot: low 1 at 0x1.55f99ep+77, 0x1.8122b8p+86, high 0.5 at 0x1.09031p+92,
 //     0x1.81e346p+100, fastest 2^-12.1 at 0x1.190bp+34, 0x1.c6b97cp+52
 #include "vector_math/arithmetic/modulus.h"
