@@ -73,8 +73,7 @@ struct Selection {
 
   /// False where there are NaNs.
   bool write_steps_of(const Stairs<T>& stairs) const {
-    return write_steps<false>(n, stairs, values, steps()) ||
-           write_steps<true>(n, stairs, values, steps());
+    return write_steps(n, stairs, values, steps());
   }
   /// The numbers of two ranks that are neighbours or the same, by steps. These may be wrong by less
   /// than half of the margin.
@@ -171,7 +170,7 @@ Spread<T> spread_on_steps(const Selection<T, Values>& selection, const Stairs<T>
     fold_steps(n, selection.steps(), centre);
     const T deviation = Selection<T, decltype(distances)>{n, distances, work}.quantile_on_steps(
         half, guess.of_deviation(), margin + margin_of_distances);
-    if (deviation * stairs.steps_per_unit < reach) return {median, deviation};
+    if (deviation < reach / stairs.steps_per_unit) return {median, deviation};
   }
   return {median, median_of(n, distances, work)};
 }

@@ -9,7 +9,8 @@
 
 namespace ozr {
 
-/// Together, the threads copy no more than this.
+/// Copies of a variable on every thread take no more than this. What they are sorted and searched
+/// with comes to at most as much again.
 constexpr int64_t work_bytes = 10485760;
 
 /// What a call is asked for.
@@ -83,7 +84,9 @@ static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsg
   IncludedVariables included;
   NearScratch<T, 256> work;
   NearScratch<int64_t, 64> ranks;
-  const int64_t work_size = request.order_statistics == nullptr ? selection_room<T>(n) : 2 * n;
+  const int64_t work_size = request.order_statistics == nullptr ? selection_room<T>(n)
+                            : request.sorted_by_variable        ? n
+                                                                : 2 * n;
   T* const work_areas = work.take(threads * work_size);
   int64_t* const all_ranks = ranks.take(2 * request.orders.count);
   if (work_areas == nullptr || all_ranks == nullptr || !included.read(task, p))

@@ -33,7 +33,15 @@ struct Stairs {
   T middle, steps_per_unit;
   double middle_order, steps_per_order;
 
-  int step_of(T x) const { return truncate((x - middle) * steps_per_unit); }
+  /// The formula for the height of a number, in steps. Numbers are held within reach before it
+  /// computes with them: none overflows, which callers may have made a trap.
+  auto height() const {
+    const T reach = 40000 / steps_per_unit, lowest = middle - reach, highest = middle + reach;
+    return [=, *this]<class V>(V x) {
+      return V((at_least(lowest, at_most(highest, x)) - middle) * steps_per_unit);
+    };
+  }
+  int step_of(T x) const { return truncate(height()(x)); }
   Guess guess(double order) const {
     return {(order - middle_order) * steps_per_order, steps_per_order};
   }
@@ -49,9 +57,16 @@ Stairs<T> stairs_between(T low_order, T high_order, int64_t n, Values values) {
   sort_few(sample, size, sorted);
   const int first = std::max(static_cast<int>(low_order * size) - size / 4, 0);
   const int last = std::min(static_cast<int>(high_order * size) + size / 4, size) - 1;
-  const T low = sorted[first], high = sorted[last];
-  return {low / 2 + high / 2, std::min(steps / (high - low), std::numeric_limits<T>::max()),
-          (first + last + 1) / (2.0 * size), static_cast<double>(steps * size / (last - first))};
+  // Neither equal numbers nor huge ones may divide by 0 or overflow.
+  using Limits = std::numeric_limits<T>;
+  constexpr T huge = Limits::max() / 32;
+  const T low = std::clamp(sorted[first], -huge, huge) / 2;
+  const T high = std::clamp(sorted[last], -huge, huge) / 2;
+  const T middle = low + high;
+  const T half =
+      std::max({high - low, magnitude(middle) * Limits::epsilon(), Limits::min() * steps});
+  return {middle, steps / 2 / half, (first + last + 1) / (2.0 * size),
+          static_cast<double>(steps * size / (last - first))};
 }
 
 using EightSteps = int16_t __attribute__((vector_size(16)));
@@ -62,22 +77,18 @@ inline EightSteps load_steps(const int16_t* steps) {
   return eight;
 }
 
-/// False where there are NaNs or, unless they are `held` on the outermost steps, numbers so far out
-/// that no 32-bit integer tells their step.
-template <bool held, class T, class Values>
+/// False where there are NaNs.
+template <class T, class Values>
 bool write_steps(int64_t n, const Stairs<T>& stairs, Values values, int16_t* steps) {
   using Integers = MaskOf<Float4>;
   constexpr int32_t no_integer = std::numeric_limits<int32_t>::min();
-  const auto height = [=]<class V>(V pack, int64_t i) {
-    const V steps_up = (values(pack, i) - stairs.middle) * stairs.steps_per_unit;
-    return held ? at_least<V>(-40000, at_most<V>(40000, steps_up)) : steps_up;
-  };
+  const auto height = stairs.height();
   const auto four = [=](int64_t i) {
     if constexpr (sizeof(T) == 4)
-      return _mm_cvttps_epi32(height(Float4(), i));
+      return _mm_cvttps_epi32(height(values(Float4(), i)));
     else
-      return _mm_unpacklo_epi64(_mm_cvttpd_epi32(height(Double2(), i)),
-                                _mm_cvttpd_epi32(height(Double2(), i + 2)));
+      return _mm_unpacklo_epi64(_mm_cvttpd_epi32(height(values(Double2(), i))),
+                                _mm_cvttpd_epi32(height(values(Double2(), i + 2))));
   };
   Integers missing = {};
   int64_t i = 0;
@@ -88,7 +99,7 @@ bool write_steps(int64_t n, const Stairs<T>& stairs, Values values, int16_t* ste
   }
   bool complete = !any_lane(missing);
   for (; i < n; ++i) {
-    const int32_t step = truncate(height(T(), i));
+    const int32_t step = truncate(height(values(T(), i)));
     complete &= step != no_integer;
     steps[i] = static_cast<int16_t>(std::clamp(step, -32768, 32767));
   }

@@ -124,10 +124,9 @@ struct ScaledVariables {
     constexpr T largest = T{0.1} / (steps_per_unit * std::numeric_limits<T>::epsilon());
     constexpr int last = 16383;
     int16_t* const to = steps.get() + j * n;
-    const bool has_steps =
-        n >= many_numbers && std::fabs(location) < largest &&
-        write_steps<false>(n, Stairs<T>{location, steps_per_unit}, numbers_at(z), to) &&
-        count_below(n, to, -last) == 0 && count_below(n, to, last + 1) == n;
+    const bool has_steps = n >= many_numbers && std::fabs(location) < largest &&
+                           write_steps(n, Stairs<T>{location, steps_per_unit}, numbers_at(z), to) &&
+                           count_below(n, to, -last) == 0 && count_below(n, to, last + 1) == n;
     variables[j] = {inverse, location, has_steps};
   }
 

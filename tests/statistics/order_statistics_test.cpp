@@ -1,4 +1,5 @@
 // Minima and maxima, quantiles, sorted observations and weighted medians.
+#include <fenv.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -95,7 +96,8 @@ TYPED_TEST(OrderStatistics, QuantilesLieBetweenNeighbours) {
 }
 
 /// Few quantiles of many numbers are looked for near their ranks, many ones all together. Nothing
-/// may matter that a sample doesn't tell: equal numbers, outliers, or a gap where the median is.
+/// may matter that a sample doesn't tell: equal numbers, outliers, or a gap where the median is. No
+/// trap of the caller may spring.
 TYPED_TEST(OrderStatistics, QuantilesOfManyNumbersAreThoseOfTheSortedOnes) {
   using T = TypeParam;
   constexpr int64_t n = 5000;
@@ -106,7 +108,9 @@ TYPED_TEST(OrderStatistics, QuantilesOfManyNumbersAreThoseOfTheSortedOnes) {
   for (int64_t i = 7; i < n; i += 40) far_out[i] = i % 80 == 7 ? T(1e30) : T(-1e30);
   for (int64_t i = 0; i < n; i += 3) mostly_equal[i] = normal[i];
   for (int64_t i = 0; i < n; i += 2) with_gap[i] += 1000;
-  for (const auto& x : {normal, few_kinds, misleading, far_out, mostly_equal, with_gap}) {
+  std::vector<T> huge = normal;
+  for (T& x : huge) x *= std::numeric_limits<T>::max() / 8;
+  for (const auto& x : {normal, few_kinds, misleading, far_out, mostly_equal, with_gap, huge}) {
     Data<T> data(1, n, RSG_SS_BY_VARIABLE, x);
     std::vector<T> sorted(n);
     data.task.order_statistics = sorted.data(), data.task.order_statistics_storage = &data.storage;
@@ -116,9 +120,11 @@ TYPED_TEST(OrderStatistics, QuantilesOfManyNumbersAreThoseOfTheSortedOnes) {
       data.task.quantile_order_count = &m, data.task.quantile_orders = orders.data();
       const auto run = [&](std::vector<T>& quantiles, rsgSSEstimateMask estimates) {
         data.task.quantiles = quantiles.data();
-        EXPECT_EQ(
-            Statistics<T>::quantiles(&data.task, estimates, RSG_SS_FAST, &test::serial_threader),
-            0);
+        feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW);
+        const int32_t status =
+            Statistics<T>::quantiles(&data.task, estimates, RSG_SS_FAST, &test::serial_threader);
+        fedisableexcept(FE_ALL_EXCEPT);
+        EXPECT_EQ(status, 0);
       };
       run(of_sorted, RSG_SS_QUANTILES | RSG_SS_ORDER_STATISTICS);
       run(selected, RSG_SS_QUANTILES);
