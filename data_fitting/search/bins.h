@@ -43,7 +43,9 @@ T build_bins(int64_t nx, const T* x, DFCellBins& bins) {
 /// from the first breakpoint, in bins. Any number, where the bins belong to another partition.
 template <class T>
 int64_t guess_by_bins(const DFCellBins& bins, int64_t last_bin, T place) {
-  const int64_t bin = std::clamp<int64_t>(truncate(place), 0, last_bin);
+  // Cut only when in range: far sites must not raise what a caller may trap.
+  place = smaller(larger(place, T(0)), static_cast<T>(last_bin) + T(0.99));
+  const int64_t bin = truncate(place);
   const auto [lower, upper] = bins.bin[bin];
   const T width = static_cast<T>(static_cast<int64_t>(upper - lower));
   return static_cast<int64_t>(lower) + truncate((place - static_cast<T>(bin)) * width);

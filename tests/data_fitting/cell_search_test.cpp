@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -219,15 +220,16 @@ TYPED_TEST(CellSearchTest, FindsCellsWithBinsThatDoNotFit) {
       (std::vector<int64_t>{0, 1, 10, 1600}));
 }
 
-/// Guesses from the bins hold everywhere, at most places, or almost nowhere.
+/// Guesses from the bins hold everywhere, at most places, or almost nowhere. Far sites raise nothing
+/// that the caller may trap.
 TYPED_TEST(CellSearchTest, FindsCellsAmongUnevenBreakpoints) {
   using T = TypeParam;
   const auto even = [](int i) { return i; };
   const auto with_gap = [](int i) { return i < 500 ? i : i + 3000; };
   const auto crowded = [](int i) { return i < 900 ? i : (i - 899) * 9000; };
   for (int (*const place)(int) : {+even, +with_gap, +crowded}) {
-    std::vector<T> x(1000), sites;
-    std::vector<int64_t> cells;
+    std::vector<T> x(1000), sites = {T(-1e30), T(1e30)};
+    std::vector<int64_t> cells = {0, 1000};
     for (int i = 0; i < 1000; ++i) x[i] = static_cast<T>(place(i));
     for (int i = 0; i < 1000; ++i) {
       const int k = i * 7 % 1000;
@@ -235,7 +237,9 @@ TYPED_TEST(CellSearchTest, FindsCellsAmongUnevenBreakpoints) {
       cells.insert(cells.end(), {k + 1, k});
     }
     this->create(x);
+    std::feclearexcept(FE_ALL_EXCEPT);
     EXPECT_EQ(this->drive(sites, 0, nullptr, test::serial_threader), cells);
+    EXPECT_FALSE(std::fetestexcept(FE_INVALID));
   }
 }
 
