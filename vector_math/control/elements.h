@@ -75,24 +75,25 @@ inline void store_parts(const V* part, Element* to) {
   }
 }
 
-/// The same where only three of four lanes may be present; the last one repeats one of them. The
-/// packs are not put together in memory, where reading them whole would have to wait for their
+/// The same where only two or three of four lanes may be present; the last ones repeat one of them.
+/// The packs are not put together in memory, where reading them whole would have to wait for their
 /// parts.
 template <class Element, class V>
 inline void load_present(const Element* from, int present, V* part) {
   using Real = typename ElementTraits<Element>::Real;
   if constexpr (lanes_of<V> == 4) {
-    if (present == 3) {
+    if (present < 4) {
       if constexpr (parts_of<Element> == 1) {
-        const auto pair = all_lanes<Double2>(load<double>(reinterpret_cast<const double*>(from)));
-        part[0] = _mm_movelh_ps(std::bit_cast<V>(pair), all_lanes<V>(load<Real>(from + 2)));
+        const double pair = load<double>(reinterpret_cast<const double*>(from));
+        part[0] = std::bit_cast<V>(all_lanes<Double2>(pair));
+        if (present == 3) part[0] = _mm_movelh_ps(part[0], all_lanes<V>(load<Real>(from + 2)));
       } else {
 #pragma GCC unroll 2
         for (int k = 0; k < parts_of<Element>; ++k) {
           const auto at = [=](int lane) {
             return load<Real>(reinterpret_cast<const Real*>(from + lane) + k);
           };
-          part[k] = V{at(0), at(1), at(2), at(0)};
+          part[k] = V{at(0), at(1), present == 3 ? at(2) : at(0), at(0)};
         }
       }
       return;
@@ -114,9 +115,10 @@ inline void store_lane(const V* part, int lane, Element* to) {
 template <class Element, class V>
 inline void store_present(const V* part, int present, Element* to) {
   if constexpr (lanes_of<V> == 4) {
-    if (present == 3) {
-#pragma GCC unroll 3
-      for (int lane = 0; lane < 3; ++lane) store_lane(part, lane, to + lane);
+    if (present < 4) {
+      store_lane(part, 0, to);
+      store_lane(part, 1, to + 1);
+      if (present == 3) store_lane(part, 2, to + 2);
       return;
     }
   }

@@ -231,12 +231,9 @@ inline auto in_packs(const Group<V, parts, packs>& x) {
   if constexpr (lanes_of<V> != 1) {
     return x;
   } else {
-    static_assert(packs <= 2);
+    static_assert(packs == 1);
     Group<PackOf<V>, parts, 1> pack;
-    for (int k = 0; k < parts; ++k) {
-      pack.pack[0][k] = all_lanes<PackOf<V>>(x.pack[0][k]);
-      pack.pack[0][k][1] = x.pack[packs - 1][k];
-    }
+    for (int k = 0; k < parts; ++k) pack.pack[0][k] = all_lanes<PackOf<V>>(x.pack[0][k]);
     return pack;
   }
 }
@@ -362,10 +359,7 @@ template <class Level, class In, class Out, int inputs, int outputs, class... Po
   if (present == 1) {
     compute<typename LastOf<Level>::type, Stretch::rest, Real, 1>(
         i, 1, arrays, one_second<Level, Real>(arrays), failures);
-  } else if (lanes > 2 && present == 2) {
-    // Half of a pack's work.
-    compute<Level, Stretch::rest, Real, 2>(i, 1, arrays, one_second<Level, Real>(arrays), failures);
-  } else if (lanes > 2 && present == 3) {
+  } else if (lanes > 2 && present > 1) {
     compute<Level, Stretch::rest, V, 1>(i, present, arrays, second, failures);
   }
 }
