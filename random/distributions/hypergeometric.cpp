@@ -113,7 +113,9 @@ int32_t by_inversion(const HypergeometricTable& table, const Population& p, rsgS
                      int32_t n, int32_t* r) {
   const int32_t length = truncate(table.length);
   const auto nothing = [](auto...) {};  // the table ends with 1
-  return invert<Tie::goes_up>(stream, n, r, table.cumulative, length, p.mode, nothing);
+  return invert(stream, n, r, [&](int32_t count, double* u, int32_t* to) {
+    find_in_table<Tie::goes_up>(count, u, to, table.cumulative, length, p.mode, nothing);
+  });
 }
 
 void fill(HypergeometricHat& h, const Population& p) {

@@ -102,12 +102,4 @@ int32_t invert_one(rsgStreamState* stream, int32_t* r, const FindOne& find_one, 
   });
 }
 
-template <Tie tie, class Finish>
-inline int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const double* table,
-                      int32_t length, int32_t mode, const Finish& finish) {
-  return invert(stream, n, r, [&](int32_t count, double* u, int32_t* to) {
-    find_in_table<tie>(count, u, to, table, length, mode, finish);
-  });
-}
-
 }  // namespace ozr
