@@ -111,7 +111,7 @@ static void add_block(int64_t rows, const T* left, const T* right, int64_t p, T*
 template <class T>
 static void add_all_products(int64_t rows, const T* left, const T* right, int64_t p, T* cross) {
   for (int64_t j = 0, height; j < p; j += height) {
-    height = p - j >= 4 ? 4 : p - j >= 2 ? 2 : 1;
+    height = p - j >= 4 ? 4 : 1;
     for (int64_t k = 0; k < j + height; k += 2) {
       const T *const a = left + j * rows, *const b = right + k * rows;
       T* const corner = cross + j * p + k;
@@ -119,8 +119,6 @@ static void add_all_products(int64_t rows, const T* left, const T* right, int64_
         for (int64_t v = 0; v < height; ++v) corner[v * p] += dot(rows, a + v * rows, b);
       else if (height == 4)
         add_block<4>(rows, a, b, p, corner);
-      else if (height == 2)
-        add_block<2>(rows, a, b, p, corner);
       else
         add_block<1>(rows, a, b, p, corner);
     }

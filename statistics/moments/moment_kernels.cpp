@@ -464,12 +464,10 @@ struct Kernel {
     if (!one_pass && moments.weight > 0) scale(p, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    constexpr int64_t width = most_packs * lanes, line = 64 / sizeof(T);
-    const bool by_row = data.by_observation() && data.chosen == nullptr;
     int64_t most = cross ? moment_tile : one_pass ? Coefficients<T>::most : end;
     // Memory is read in its own order: of long rows a page at a time, of longer ones a few at once.
     const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
-    const bool in_passing = by_row && row_bytes > 512;
+    const bool in_passing = data.by_observation() && data.chosen == nullptr && row_bytes > 512;
     if (data.by_observation() && row_bytes > 128 && !in_passing)
       most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
     else if (one_pass && p == 1)  // which would wait while many coefficients are taken
@@ -486,14 +484,8 @@ struct Kernel {
         for (; i < count; ++i)
           fold_rows<1>(data.at(0, first + i), stride, i, p, coefficients, moments);
       }
-      for (int64_t variable = in_passing ? p : 0; variable < p;) {
-        // Where each variable stands elsewhere, the next ones are asked for before the processor
-        // can foresee them.
-        const int64_t next = variable + width;
-        for (int64_t v = next; v < p && v < next + width && !by_row; ++v)
-          for (int k = 0; k < 8; ++k) __builtin_prefetch(data.at(v, first) + k * line);
+      for (int64_t variable = in_passing ? p : 0; variable < p;)
         variable += fold_next(data, first, count, variable, coefficients, moments);
-      }
       if (cross) multiply_distances(count, p, weighted ? coefficients.g : coefficients.f, moments);
     }
     if (!one_pass && moments.weight > 0) scale(p, 1 / moments.weight, moments);
