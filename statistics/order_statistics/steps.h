@@ -202,23 +202,10 @@ int64_t copy_landing(Landing& at, int margin, int64_t n, const int16_t* steps, V
     room[count++] = values(T(), k);
     at.below -= steps[k] < inner;
   };
-  // Where numbers stand on the landing is noted first, without a jump that depends on them.
-  constexpr int sixteens = 64;
-  while (i + 16 <= n) {
-    uint32_t noted[sixteens];
-    int notes = 0;
-    for (int k = 0; k < sixteens && i + 16 * k + 16 <= n; ++k) {
-      const int16_t* const from = steps + i + 16 * k;
-      const unsigned inside =
-          _mm_movemask_epi8(_mm_packs_epi16(outside(from), outside(from + 8))) ^ 0xFFFF;
-      noted[notes] = inside | k << 16, notes += inside != 0;
-    }
-    for (int note = 0; note < notes; ++note) {
-      const int64_t first = i + 16 * (noted[note] >> 16);
-      for (unsigned inside = noted[note] & 0xFFFF; inside != 0; inside &= inside - 1)
-        copy(first + __builtin_ctz(inside));
-    }
-    i = std::min(i + 16 * sixteens, n / 16 * 16);
+  for (; i + 16 <= n; i += 16) {
+    unsigned inside =
+        _mm_movemask_epi8(_mm_packs_epi16(outside(steps + i), outside(steps + i + 8))) ^ 0xFFFF;
+    for (; inside != 0; inside &= inside - 1) copy(i + __builtin_ctz(inside));
   }
   for (; i < n; ++i)
     if (steps[i] >= at.first && steps[i] < at.end) copy(i);
