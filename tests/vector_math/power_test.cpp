@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <cfenv>
+#include <cmath>
+#include <vector>
 
 #include "support/vector_function.h"
 
@@ -290,6 +293,32 @@ TEST(Power, PowersOfFlushedNumbers) {
     float r[5];
     _efnsPowx(5, tiny, b, r);
     for (const int i : {0, 1, 3, 4}) EXPECT_EQ(r[i], 0) << b << " at " << i;
+  }
+}
+
+/// Powers that do not exist are reported one by one only where somebody looks.
+TEST(Power, CallbacksSeeEveryPowerThatDoesNotExist) {
+  static std::vector<int> seen;
+  std::vector<double> a(21, 2), b(21, 0.5), r(21);
+  for (const int i : {1, 2, 9, 20}) a[i] = -i;
+  a[5] = 0, b[5] = -1;
+  const auto callback = [](efnErrorContext* context) {
+    seen.push_back(context->index);
+    context->r1 = context->a1;
+    return 0;
+  };
+  for (const auto kernel : ozr_efn_kernel_dPow_ttab) {
+    seen.clear();
+    _efnSetErrorCallBack(callback);
+    kernel(21, a.data(), b.data(), r.data());
+    _efnSetErrorCallBack(nullptr);
+    EXPECT_EQ(seen, (std::vector{1, 2, 5, 9, 20}));
+    for (const int i : seen) EXPECT_EQ(r[i], a[i]);
+
+    errno = 0;
+    kernel(20, a.data(), b.data(), r.data());
+    EXPECT_EQ(errno, EDOM);
+    EXPECT_TRUE(std::isnan(r[9]));
   }
 }
 
