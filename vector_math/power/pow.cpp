@@ -325,11 +325,23 @@ template <int exponent, bool balanced>
 struct Product {
   template <class V>
   static void ordinary(V a, V& r) {
-    if constexpr (exponent == 0) r = all_lanes<V>(1);
     const V square = a * a;
     if constexpr (exponent == 2) r = square;
     if constexpr (exponent == 3) r = square * a;
     if constexpr (exponent == 4) r = balanced ? square * square : square * a * a;
+  }
+};
+
+/// a^0. The fastest formulas miss 1, for all positive normal numbers by the same.
+template <class Level>
+struct Zeroth {
+  template <class V>
+  static void ordinary(V a, V b, V& r) {
+    using Limits = std::numeric_limits<RealOf<V>>;
+    const V one = all_lanes<V>(1);
+    V value = one;
+    if constexpr (is_fastest<Level>) Level::power(one, b, value);
+    r = select(outside(a, Limits::min(), Limits::max()), one, value);
   }
 };
 
@@ -344,7 +356,7 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
     const bool high = exponent == -1 && std::is_same_v<Real, float> && slot == la;
     if (b == exponent) return kernels[high ? ha : slot](n, a, r);
   }
-  if (is_zero(b) && slot != ep) return kernel<Product<0, false>>(n, a, r);
+  if (is_zero(b)) return kernel_with_one_second<Zeroth<Level>>(n, a, b, r);
 
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
