@@ -81,22 +81,22 @@ struct CellsOfWays {
 /// or of a column that is given.
 template <class T, class Cells>
 struct FunctionSide {
-  const CellsOfWays<T, Cells>& cells;
+  const CellsOfWays<T, Cells>& on;
   const FunctionValues<T>& y;
 
   template <class V>
   V slope(Ways cell) const {
     if constexpr (Cells::uniform) return V{};
-    return cells.template slope<V>(y, cell);
+    return on.template slope<V>(y, cell);
   }
   template <class V>
   V value(Ways row, V slope_behind, V slope_ahead) const {
     if constexpr (Cells::uniform)
       return (at_ways<V>(y, {row.left + 1, row.right + 1}) -
               at_ways<V>(y, {row.left - 1, row.right - 1})) *
-             (3 * cells.cells.inverse_step);
-    return (cells.template weight<V>(behind(row)) * slope_ahead +
-            cells.template weight<V>(ahead(row)) * slope_behind) *
+             (3 * on.cells.inverse_step);
+    return (on.template weight<V>(behind(row)) * slope_ahead +
+            on.template weight<V>(ahead(row)) * slope_behind) *
            3;
   }
 };

@@ -220,8 +220,8 @@ TYPED_TEST(CellSearchTest, FindsCellsWithBinsThatDoNotFit) {
       (std::vector<int64_t>{0, 1, 10, 1600}));
 }
 
-/// Guesses from the bins hold everywhere, at most places, or almost nowhere. Far sites raise nothing
-/// that the caller may trap.
+/// Guesses from the bins hold everywhere, at most places, or almost nowhere. Far sites raise
+/// nothing that the caller may trap.
 TYPED_TEST(CellSearchTest, FindsCellsAmongUnevenBreakpoints) {
   using T = TypeParam;
   const auto even = [](int i) { return i; };

@@ -1,6 +1,6 @@
 /* A program with memory functions of its own, whose blocks stand back to back: what lies before one
- * is the end of another. Streams give back the blocks that they were given as the program made them:
- * free() ends the program where it gets anything else. */
+ * is the end of another. Streams give back the blocks that they were given as the program made
+ * them: free() ends the program where it gets anything else. */
 #include <stdatomic.h>
 #include <stdint.h>
 #include <stdlib.h>
@@ -14,7 +14,8 @@ static size_t length[units]; /* by a block's first unit; 0 where none begins */
 static atomic_size_t next;
 
 void* malloc(size_t size) {
-  const size_t count = (size + unit - 1) / unit + (size == 0), first = atomic_fetch_add(&next, count);
+  const size_t count = (size + unit - 1) / unit + (size == 0),
+               first = atomic_fetch_add(&next, count);
   if (first + count > units) return NULL;
   length[first] = count;
   return memory + first * unit;
