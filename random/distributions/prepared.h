@@ -21,8 +21,8 @@ inline auto prepared(const std::array<Real, count>& parameters, Make make) {
     decltype(make()) made;
   };
   [[gnu::tls_model("initial-exec")]] static constinit thread_local Kept kept = {};
-  // The complements, since the record begins with zeros. Only a NaN has these, and its numbers are 0
-  // either way.
+  // The complements, since the record begins with zeros. Only a NaN has these, and its numbers are
+  // 0 either way.
   Key key;
   for (size_t i = 0; i < count; ++i) key[i] = ~bits(parameters[i]);
   if (key != kept.key) [[unlikely]]

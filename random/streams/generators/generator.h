@@ -72,8 +72,8 @@ template <auto next, class Real, class Convert>
   return 0;
 }
 
-/// The same. Many programs ask for one number at a time, and many distributions make it of two: then
-/// hardly more than the generator's own steps are left.
+/// The same. Many programs ask for one number at a time, and many distributions make it of two:
+/// then hardly more than the generator's own steps are left.
 template <auto next, class Real, class Convert>
 int32_t numbers_from_words(rsgStreamState* stream, int32_t n, Real* r, Convert convert) {
   uint32_t words[2];
