@@ -9,8 +9,7 @@
 
 namespace ozr {
 
-/// Copies of a variable on every thread take no more than this. What they are sorted and searched
-/// with comes to at most as much again.
+/// The work areas of all threads take no more than this, unless one thread alone needs more.
 constexpr int64_t work_bytes = 10485760;
 
 /// What a call is asked for.
@@ -79,14 +78,14 @@ static int32_t quantiles(const rsgSSTask& task, rsgSSEstimateMask estimates, rsg
   if ((method & RSG_SS_FAST) == 0) return RSG_SS_BAD_METHOD;
 
   const int64_t p = data.variables;
-  const int64_t room = std::max<int64_t>(1, work_bytes / static_cast<int64_t>(sizeof(T)) / n);
-  const int64_t threads = std::min({offered_threads(*threader), p, room});
   IncludedVariables included;
   NearScratch<T, 256> work;
   NearScratch<int64_t, 64> ranks;
   const int64_t work_size = request.order_statistics == nullptr ? selection_room<T>(n)
                             : request.sorted_by_variable        ? n
                                                                 : 2 * n;
+  const int64_t most = work_bytes / static_cast<int64_t>(sizeof(T)) / work_size;
+  const int64_t threads = std::min({offered_threads(*threader), p, std::max<int64_t>(1, most)});
   T* const work_areas = work.take(threads * work_size);
   int64_t* const all_ranks = ranks.take(2 * request.orders.count);
   if (work_areas == nullptr || all_ranks == nullptr || !included.read(task, p))
