@@ -13,6 +13,7 @@ TEST(ExpLog, Accuracy) {
   const AccuracyRow<double> double_rows[] = {
       {DOUBLE_LEVELS(Exp), reference(expl), {{-708, 709}}, {4, 0.52, 0x1p-28}},
       {DOUBLE_LEVELS(Exp), reference(expl), {{-1, 1}}, {4, 0.52, 0x1p-28}},
+      {DOUBLE_LEVELS(Exp), reference(expl), {{-708.3964, -708.396}}, {4, 0.52, 0x1p-28}},
       {DOUBLE_LEVELS(Expm1), reference(expm1l), {{-40, 709}}, {3, 0.6, 0x1p-30}},
       {DOUBLE_LEVELS(Expm1), reference(expm1l), {{-1, 1}}, {3, 0.6, 0x1p-30}},
       {DOUBLE_LEVELS(Expm1), reference(expm1l), {{1e-300, 1e-2}}, {3, 0.6, 0x1p-30}},
@@ -205,8 +206,10 @@ TEST(ExpLog, SpecialFloats) {
 /// digits, and subnormal arguments their logarithms.
 TEST(ExpLog, EndsOfTheRangeInFlushMode) {
   const FlushMode flushing;
-  check_accuracy(AccuracyRow<double>{
-      DOUBLE_LEVELS(Exp), reference(expl), {{-708.39, -690}}, {4, 0.6, 0x1p-28}});
+  for (const Range range : {Range{-708.39, -690}, {-708.3964, -708.396}}) {
+    check_accuracy(
+        AccuracyRow<double>{DOUBLE_LEVELS(Exp), reference(expl), {range}, {4, 0.6, 0x1p-28}});
+  }
   const double x[] = {5e-324, 1e-310};
   double r[2];
   for (const auto kernel : ozr_efn_kernel_dLn_ttab) {

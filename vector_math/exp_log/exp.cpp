@@ -68,8 +68,10 @@ struct DoubleExp {
     if (x >= overflow_from) return r = infinity<double>, EFN_STATUS_OVERFLOW;
     if (x <= zero_to) return r = 0, EFN_STATUS_UNDERFLOW;
     if (x > 0) return r = shifted_exp<Level, -1>(x) * 2, EFN_STATUS_OK;
+    // `ordinary` compares upper halves, and so leaves over a few arguments above the bound.
+    if (x > subnormal_to) return r = shifted_exp<Level>(x), EFN_STATUS_OK;
     r = flushing_is_on() ? 0 : subnormal(shifted_exp<Level, 1074>(x));
-    return x <= subnormal_to ? EFN_STATUS_UNDERFLOW : EFN_STATUS_OK;
+    return EFN_STATUS_UNDERFLOW;
   }
 };
 
