@@ -173,7 +173,8 @@ struct High {
   static MaskOf<V> power(V a, V b, V& r) {
     const Exponent<V> x = exponent_of(log2_in_parts(a), b);
     r = from_bits<V>(bits(value_of(exp2_in_parts(x))) + (x.n >> 7 << 52));
-    return magnitude_from(x.leading, 1021.9996);
+    // Up to 0.002 of the exponent lies behind its leading part: the table's logarithms are halved.
+    return magnitude_from(x.leading, 1021.99);
   }
 };
 
