@@ -47,25 +47,21 @@ int32_t interpolate_site(const Interpolation<T>& in) {
 }
 
 /// Whether a call with one site and no hints or callbacks can do with interpolate_plain_site.
-inline bool is_plain_request(const DFTask1D& task, DFSplineKind kind, int64_t ndorder,
-                             int64_t rhint) {
+inline bool is_plain_request(const DFTask1D& task, int64_t ndorder, int64_t rhint) {
+  const DFSplineKind kind = spline_kind(task);
   const bool has_few_terms = kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
                              kind == DFSplineKind::cubic;
   return has_few_terms && ndorder <= 4 && task.flags == 0 && task.xhint != DF_QUASI_UNIFORM &&
          (task.ny <= 1 || is_layout(rhint)) && missing_coefficients(task) == DF_OK;
 }
 
-/// One site, where nothing but the partition and up to four orders are to be looked at: without a
-/// record of the call. Inlined, since a call takes as long as all of the work.
+/// Several orders or functions at one site, at the distance t from the breakpoint of its piece. It
+/// returns nothing, since for a call in last place the exported functions would first save all of
+/// their parameters.
 template <class T>
-[[gnu::always_inline]] inline int32_t interpolate_plain_site(const DFTask1D& task,
-                                                             DFSplineKind kind, T s,
-                                                             int64_t ndorder, const void* dorder,
-                                                             T* r) {
+[[gnu::noinline]] void interpolate_piece(const DFTask1D& task, int64_t piece, T t, int64_t ndorder,
+                                         const void* dorder, T* r) {
   const TaskView<T> view(task);
-  const int64_t piece = piece_of_site(view, s);
-  const T t = s - view.breakpoint(piece);
-
   unsigned wanted = 0;
   for (int64_t k = 0; k < ndorder; ++k)
     wanted |= (static_cast<const int32_t*>(dorder)[k] != 0) << k;
@@ -80,12 +76,31 @@ template <class T>
       if (wanted & 8) *r++ = derivative<terms, 3, one_function>(t, c);
     }
   };
-  with_terms(kind, [&](auto terms) {
+  with_terms(spline_kind(task), [&](auto terms) {
     if (view.functions == 1)
       evaluate(terms, std::true_type());
     else
       evaluate(terms, std::false_type());
   });
+}
+
+/// One site, where nothing but the partition and up to four orders are to be looked at: without a
+/// record of the call. Inlined, and the value of one function taken here, since a call takes as
+/// long as all of the work.
+template <class T>
+[[gnu::always_inline]] inline int32_t interpolate_plain_site(const DFTask1D& task, T s,
+                                                             int64_t ndorder, const void* dorder,
+                                                             T* r) {
+  const TaskView<T> view(task);
+  const int64_t piece = piece_of_site(view, s);
+  const T t = s - view.breakpoint(piece);
+  // A single order asks for the value, whether it is wanted or none is.
+  if (ndorder > 1 || task.ny > 1)
+    interpolate_piece(task, piece, t, ndorder, dorder, r);
+  else
+    with_terms(spline_kind(task), [&](auto terms) {
+      *r = derivative<terms, 0>(t, view.coefficients(0) + piece * terms);
+    });
   return DF_OK;
 }
 
@@ -108,13 +123,14 @@ bool narrow_search(CellSearch<T>& search, const TaskView<T>& task, int64_t n, co
 
 /// Any other call.
 template <class T>
-[[gnu::noinline]] int32_t interpolate_sites(const DFTask1D* task, DFSplineKind kind, int64_t type,
-                                            int64_t n, const T* site, int64_t sitehint,
-                                            int64_t ndorder, const void* dorder, const T* datahint,
-                                            T* r, int64_t rhint, void* cell,
+[[gnu::noinline]] int32_t interpolate_sites(const DFTask1D* task, int64_t type, int64_t n,
+                                            const T* site, int64_t sitehint, int64_t ndorder,
+                                            const void* dorder, const T* datahint, T* r,
+                                            int64_t rhint, void* cell,
                                             const CallersSplines<DFInterpCallback>& user,
                                             DFSearchCallback* search_cb, void* search_params,
                                             const ThreaderTable* threader) {
+  const DFSplineKind kind = spline_kind(*task);
   if (kind == DFSplineKind::none || (kind == DFSplineKind::outside && !user.all()))
     return DF_BAD_S_TYPE;
   const TaskView<T> view(*task);
@@ -178,13 +194,12 @@ template <class T>
       DFInterpCallback* i_cb, void* i_params, DFSearchCallback* search_cb, void* search_params,    \
       const ThreaderTable* threading) {                                                            \
     if (task == nullptr) return DF_NO_TASK;                                                        \
-    const ozr::DFSplineKind kind = ozr::spline_kind(*task);                                        \
     const bool has_extras = datahint || le || re || i_cb || search_cb;                             \
     if (nsite == 1 && type == 0 && sitehint != DF_UNIFORM_SITES && !has_extras &&                  \
-        ozr::is_plain_request(*task, kind, ndorder, rhint))                                        \
-      return ozr::interpolate_plain_site(*task, kind, *site, ndorder, dorder, r);                  \
-    return ozr::interpolate_sites(task, kind, type, nsite, site, sitehint, ndorder, dorder,        \
-                                  datahint, r, rhint, cell,                                        \
+        ozr::is_plain_request(*task, ndorder, rhint))                                              \
+      return ozr::interpolate_plain_site(*task, *site, ndorder, dorder, r);                        \
+    return ozr::interpolate_sites(task, type, nsite, site, sitehint, ndorder, dorder, datahint, r, \
+                                  rhint, cell,                                                     \
                                   {{{{le, le_params}, {i_cb, i_params}, {re, re_params}}}},        \
                                   search_cb, search_params, threading);                            \
   }
