@@ -8,22 +8,22 @@
 namespace ozr {
 namespace {
 
-// One vector x = L x, in the order and with the roundings of the library, which takes up to ten
-// times as long to begin.
+// One vector x = mean + L x, in the order and with the roundings of the library, which takes up to
+// ten times as long to begin. From the last element on, each needs only those that still wait.
 
 template <class Real>
-void multiply_by_rows(int64_t d, const Real* rows, Real* x) {
+void correlate_by_rows(int64_t d, const Real* rows, const Real* mean, Real* x) {
   for (int64_t j = d - 1; j >= 0; --j) {
     const Real* row = rows + j * d;
     Real sum = 0;
     for (int64_t k = 0; k <= j; ++k)
       sum = std::is_same_v<Real, float> ? std::fma(row[k], x[k], sum) : row[k] * x[k] + sum;
-    x[j] = sum;
+    x[j] = sum + mean[j];
   }
 }
 
 template <class Real>
-void multiply_packed(int64_t d, const Real* columns, Real* x) {
+void correlate_packed(int64_t d, const Real* columns, const Real* mean, Real* x) {
   for (int64_t j = d - 1; j >= 0; --j) {
     const Real* entry = columns + j * (2 * d - j + 1) / 2;  // on the diagonal
     Real sum = *entry * x[j];
@@ -31,7 +31,7 @@ void multiply_packed(int64_t d, const Real* columns, Real* x) {
       entry -= d - k - 1;
       sum += *entry * x[k];
     }
-    x[j] = sum;
+    x[j] = sum + mean[j];
   }
 }
 
@@ -39,11 +39,9 @@ template <class Real>
 void correlate(int64_t n, Real* r, int64_t d, int32_t storage, const Real* mean, const Real* t) {
   constexpr Real one = 1;
   const bool is_short = n == 1 && d <= 10;
-  if (storage == RSG_FACTOR_BY_ROWS && is_short) {
-    multiply_by_rows(d, t, r);
-  } else if (storage == RSG_FACTOR_PACKED && is_short) {
-    multiply_packed(d, t, r);
-  } else if (storage == RSG_FACTOR_BY_ROWS) {
+  if (storage == RSG_FACTOR_BY_ROWS && is_short) return correlate_by_rows(d, t, mean, r);
+  if (storage == RSG_FACTOR_PACKED && is_short) return correlate_packed(d, t, mean, r);
+  if (storage == RSG_FACTOR_BY_ROWS) {
     // The rows of L are the columns of an upper triangle. Small ones go to the processor's library,
     // which is spared the threading layer.
     const auto multiply = d > 10 ? LinearAlgebra<Real>::trmm : LinearAlgebra<Real>::small_trmm;
