@@ -165,18 +165,18 @@ template <auto function, class... Arguments>
 }
 
 // A distribution of both precisions is written once: a template over Real that takes the method,
-// the stream, the count, the results and the parameters. For single numbers it is compiled once
-// more, and all loops and lists go away.
+// the stream, the count, the results and the parameters. For single numbers, and for pairs where
+// they are common, it is compiled once more, and all loops and lists go away.
 
-template <auto distribution, class Real, class... Parameters>
-[[gnu::noinline, gnu::flatten]] int32_t draw_single(int32_t method, rsgStreamState* stream, Real* r,
-                                                    Parameters... parameters) {
-  return distribution(method, stream, 1, r, parameters...);
+template <auto distribution, int32_t count, class Real, class... Parameters>
+[[gnu::noinline, gnu::flatten]] int32_t draw_few(int32_t method, rsgStreamState* stream, Real* r,
+                                                 Parameters... parameters) {
+  return distribution(method, stream, count, r, parameters...);
 }
 template <auto distribution, class Real, class... Parameters>
 inline int32_t draw_from(int32_t method, rsgStreamState* stream, int32_t n, Real* r,
                          Parameters... parameters) {
-  if (n == 1) return draw_single<distribution>(method, stream, r, parameters...);
+  if (n == 1) return draw_few<distribution, 1>(method, stream, r, parameters...);
   return call_apart<distribution>(method, stream, n, r, parameters...);
 }
 

@@ -55,8 +55,9 @@ struct SqrtInPlace {
   }
 };
 struct ErfInvInPlace {
-  static bool compute(double x, double& r) {
-    if (magnitude_from(x, 1.0)) return false;
+  template <class V>
+  static bool compute(V x, V& r) {
+    if (any_lane(magnitude_from(x, 1.0))) return false;
     return r = short_inverse<ErfInv, 7>(x), true;
   }
   static bool compute(float x, float& r) {
@@ -101,19 +102,31 @@ struct PowxInPlace {
   }
 };
 
-/// Computes a single number in place, or by the kernel where that is needed. Only where the
+/// Computes single numbers in place, or by the kernel where that is needed. Only where the
 /// compiler knows the count: else the formulas would stand behind every call. The result passes on
 /// in a register; a number that went through memory would come some cycles later.
+template <class InPlace, class V, class Kernel>
+inline void compute_in_place(Kernel kernel, const RealOf<V>* x, RealOf<V>* r) {
+  V value;
+  if (!InPlace::compute(load<V>(x), value) || !rounds_to_nearest()) [[unlikely]] {
+    RealOf<V> exact[lanes_of<V>];
+    kernel(lanes_of<V>, x, exact);
+    value = load<V>(exact);
+  }
+  store(value, r);
+}
 template <class InPlace, class Kernel, class Real>
 inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r) {
-  if (!__builtin_constant_p(n) || n != 1) return false;
-  Real value;
-  if (!InPlace::compute(*x, value) || !rounds_to_nearest()) [[unlikely]] {
-    Real exact;
-    kernel(1, x, &exact);
-    value = exact;
+  if (!__builtin_constant_p(n)) return false;
+  if (n == 1) return compute_in_place<InPlace, Real>(kernel, x, r), true;
+  if constexpr (std::is_same_v<InPlace, ErfInvInPlace>) {  // pairs, too: vectors are made of them
+    if (n != 2) return false;
+    using V = std::conditional_t<sizeof(Real) == sizeof(double), Double2, Real>;
+#pragma GCC unroll 2
+    for (int i = 0; i < 2; i += lanes_of<V>) compute_in_place<InPlace, V>(kernel, x + i, r + i);
+    return true;
   }
-  return *r = value, true;
+  return false;
 }
 template <class InPlace, class Kernel, class Real>
 inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r1, Real* r2) {

@@ -121,6 +121,7 @@ int32_t gaussian(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Rea
     case RSG_BOX_MULLER_PAIRS:
       return draw_from<both_of_pair<Real>>(method, stream, n, r, a, sigma);
     case RSG_INVERSION:
+      if (n == 2) return draw_few<by_inversion<Real>, 2>(method, stream, r, a, sigma);
       return draw_from<by_inversion<Real>>(method, stream, n, r, a, sigma);
   }
   return RSG_BAD_ARGUMENT;

@@ -140,14 +140,18 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
     // An exception would end the test.
     feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW | FE_UNDERFLOW);
     errno = 77;
-    // Zeros reach every logarithm of a uniform number, be it drawn alone or among others.
+    // Zeros reach every logarithm of a uniform number, be it drawn alone, in pairs or among others.
     const Doubles uniform = {0, 0.25, 0.5, 0, 0.6, 0.7, 0.3, 0.1, 0.8, 0.9};
-    std::vector<char> r(100 * g.size), singles(r.size());
-    EXPECT_EQ(g.draw(test::fed_stream(uniform), 100, r.data()), 0);
-    const Stream stream = test::fed_stream(uniform);
-    for (int i = 0; i < 100; ++i) EXPECT_EQ(g.draw(stream, 1, singles.data() + i * g.size), 0);
+    const auto draw_by = [&](int32_t count) {
+      std::vector<char> r(100 * g.size);
+      const Stream stream = test::fed_stream(uniform);
+      for (int32_t i = 0; i < 100; i += count)
+        EXPECT_EQ(g.draw(stream, count, &r[i * g.size]), 0);
+      return r;
+    };
+    const auto r = draw_by(100), singles = draw_by(1), pairs = draw_by(2);
     fedisableexcept(FE_ALL_EXCEPT);
-    EXPECT_TRUE(g.rounds || singles == r);
+    EXPECT_TRUE(g.rounds || (singles == r && pairs == r));
     EXPECT_EQ(errno, 77);
     EXPECT_EQ(std::fetestexcept(FE_DIVBYZERO | FE_OVERFLOW | FE_INVALID), 0);
     EXPECT_EQ(_efnGetMode(), mode);
@@ -406,9 +410,12 @@ void check_vectors(Standard standard, Vectors vectors) {
       const int32_t n = 50;
       std::vector<Real> z(n * d), x(n * d);
       ASSERT_EQ(standard(2, Stream(RSG_MT19937), n * d, z.data(), 0, 1), 0);
-      ASSERT_EQ(
-          vectors(2, Stream(RSG_MT19937), n, x.data(), d, storage, mean.data(), factors[storage]),
-          0);
+      const Stream stream(RSG_MT19937);  // gives the first ones one by one
+      for (int32_t i = 0, count = 1; i < n; i += count) {
+        if (i == 20) count = n - i;
+        ASSERT_EQ(vectors(2, stream, count, &x[i * d], d, storage, mean.data(), factors[storage]),
+                  0);
+      }
       for (int32_t i = 0; i < n; ++i) {
         for (int32_t j = 0; j < d; ++j) {
           double sum = mean[j];
