@@ -102,31 +102,36 @@ struct PowxInPlace {
   }
 };
 
-/// Computes single numbers in place, or by the kernel where that is needed. Only where the
-/// compiler knows the count: else the formulas would stand behind every call. The result passes on
-/// in a register; a number that went through memory would come some cycles later.
-template <class InPlace, class V, class Kernel>
-inline void compute_in_place(Kernel kernel, const RealOf<V>* x, RealOf<V>* r) {
-  V value;
-  if (!InPlace::compute(load<V>(x), value) || !rounds_to_nearest()) [[unlikely]] {
-    RealOf<V> exact[lanes_of<V>];
-    kernel(lanes_of<V>, x, exact);
-    value = load<V>(exact);
-  }
-  store(value, r);
-}
+/// Computes a pair in place, or by the kernel where that is needed. Only the inverse error function,
+/// which Gaussian vectors are made by.
 template <class InPlace, class Kernel, class Real>
-inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r) {
-  if (!__builtin_constant_p(n)) return false;
-  if (n == 1) return compute_in_place<InPlace, Real>(kernel, x, r), true;
-  if constexpr (std::is_same_v<InPlace, ErfInvInPlace>) {  // pairs, too: vectors are made of them
-    if (n != 2) return false;
+inline bool done_as_pair(Kernel kernel, int32_t n, const Real* x, Real* r) {
+  if constexpr (std::is_same_v<InPlace, ErfInvInPlace>) {
+    if (!__builtin_constant_p(n) || n != 2) return false;
     using V = std::conditional_t<sizeof(Real) == sizeof(double), Double2, Real>;
-#pragma GCC unroll 2
-    for (int i = 0; i < 2; i += lanes_of<V>) compute_in_place<InPlace, V>(kernel, x + i, r + i);
-    return true;
+    V first, last;  // one and the same for doubles, whose pack holds both
+    constexpr int second = 2 - lanes_of<V>;
+    if (!InPlace::compute(load<V>(x), first) || !InPlace::compute(load<V>(x + second), last) ||
+        !rounds_to_nearest()) [[unlikely]]
+      return kernel(2, x, r), true;
+    return store(first, r), store(last, r + second), true;
   }
   return false;
+}
+
+/// Computes a single number in place, or by the kernel where that is needed. Only where the
+/// compiler knows the count: else the formulas would stand behind every call. The result passes on
+/// in a register; a number that went through memory would come some cycles later.
+template <class InPlace, class Kernel, class Real>
+inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r) {
+  if (!__builtin_constant_p(n) || n != 1) return done_as_pair<InPlace>(kernel, n, x, r);
+  Real value;
+  if (!InPlace::compute(*x, value) || !rounds_to_nearest()) [[unlikely]] {
+    Real exact;
+    kernel(1, x, &exact);
+    value = exact;
+  }
+  return *r = value, true;
 }
 template <class InPlace, class Kernel, class Real>
 inline bool done_singly(Kernel kernel, int32_t n, const Real* x, Real* r1, Real* r2) {
