@@ -102,8 +102,8 @@ struct PowxInPlace {
   }
 };
 
-/// Computes a pair in place, or by the kernel where that is needed. Only the inverse error function,
-/// which Gaussian vectors are made by.
+/// Computes a pair in place, or by the kernel where that is needed. Only for the inverse error
+/// function: Gaussian vectors of two are made by it.
 template <class InPlace, class Kernel, class Real>
 inline bool done_as_pair(Kernel kernel, int32_t n, const Real* x, Real* r) {
   if constexpr (std::is_same_v<InPlace, ErfInvInPlace>) {
