@@ -152,6 +152,7 @@ inline RowField<Bits, count, first> row_field(Bits n) {
 template <class Bits, int count, int first>
 inline auto row_numbers(RowField<Bits, count, first> field) {
   auto rows = row_numbers(field.bits);
+#pragma GCC unroll 4
   for (auto& row : rows) row = row >> first & ((1u << count) - 1);
   return rows;
 }
@@ -175,6 +176,7 @@ struct NearestRow {
 template <class Bits, int count, int first>
 inline auto row_numbers(NearestRow<Bits, count, first> nearest) {
   auto rows = row_numbers(RowField<Bits, count + 1, first - 1>{nearest.bits});
+#pragma GCC unroll 4
   for (auto& row : rows) row = (row + 1) >> 1;
   return rows;
 }
