@@ -26,9 +26,9 @@ constexpr int64_t longest_run = std::numeric_limits<int64_t>::max();
 template <>
 constexpr int64_t longest_run<float> = 4096;
 
-/// Runs of a single variable go side by side, as if each were a variable. More would stand in the
-/// same lines of the first cache.
-constexpr int64_t most_together = 8;
+/// Runs of few variables go side by side, as if each had variables of its own: they fill the packs,
+/// and none waits for its own sums. More would stand in the same lines of the first cache.
+constexpr int64_t most_together = 8, most_columns = 32;
 
 constexpr int64_t least_rows_per_thread = 1000;
 
@@ -80,7 +80,8 @@ struct Slices {
   Moments<double>* others;  // the moments of the other threads
   T* memory;                // of each thread: work of that size, then room for a run
   int64_t work_size, size_per_thread;
-  int64_t run;  // the most observations that are folded in one go
+  int64_t run;       // the most observations that are folded in one go
+  int64_t together;  // the most runs side by side
 };
 
 /// Adds the products of `height` columns with two others, which sum up in registers.
@@ -180,20 +181,22 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
       return fold(data, first, end, part);
     }
   }
-  const bool single = p == 1 && data.weights == nullptr && (multiplies || !cross_products);
   for (int64_t i = first; i < end;) {
     const int64_t count = std::min(end - i, slices.run);
     int64_t together = 1;
     Observations<T> runs;
-    if (single && end - i >= 2 * count) {
-      together = std::min((end - i) / count, most_together);
-      runs = {data.at(0, 0), count * data.observation_stride, data.observation_stride, together};
+    int64_t columns[most_columns];
+    if (slices.together > 1 && end - i >= 2 * count) {
+      together = std::min((end - i) / count, slices.together);
+      for (int64_t k = 0; k < together * p; ++k)
+        columns[k] = data.at(k % p, k / p * count) - data.x;
+      runs = {data.x, 1, data.observation_stride, together * p, nullptr, columns};
     }
-    const int64_t variables = together > 1 ? together : p;
+    const int64_t variables = together * p;
     Moments<T> run = empty_moments(work + slices.work_size, variables, cross_products);
     run.distances = work;
     if (given_mean)
-      for (int64_t v = 0; v < variables; ++v) run.of[mean][v] = part.of[mean][p > 1 ? v : 0];
+      for (int64_t v = 0; v < variables; ++v) run.of[mean][v] = part.of[mean][v % p];
     fold(together > 1 ? runs : data, i, i + count, run);
     for (; together > 0; --together, i += count) {
       if (multiplies) {
@@ -206,7 +209,7 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
       }
       merge(p, part, run, given_mean);
       if (together == 1) continue;
-      for (T*& moment : run.of) ++moment;
+      for (T*& moment : run.of) moment += p;
       run.cross += cross_products;
     }
   }
@@ -228,8 +231,16 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
     slices.run = std::min(slices.run, std::max<int64_t>(128, 262144 / row_bytes));
     slices.work_size = slices.run * p * (task.data.weights == nullptr ? 1 : 2);
   }
+  // Weights differ from run to run, and so do cross-products of several variables. Long rows are
+  // read as they stand.
+  const bool alike = task.data.weights == nullptr &&
+                     (p == 1 ? !task.cross_products || task.method != MomentMethod::one_pass
+                             : !task.cross_products && task.data.observation_stride == 1);
+  slices.together = 1;
+  if (task.n >= 2 * slices.run && alike && p > 0)
+    slices.together = std::clamp<int64_t>(most_columns / p, 1, most_together);
   slices.size_per_thread =
-      slices.work_size + (p == 1 ? moments_size(most_together, task.cross_products) : size);
+      slices.work_size + moments_size(slices.together * p, task.cross_products);
 
   NearScratch<Moments<double>, 16> others;
   NearScratch<double, 64> sums;

@@ -506,6 +506,30 @@ TEST(BasicEstimates, CountMoreObservationsThanFloatsCan) {
   }
 }
 
+/// Floats are summed up in runs, which go side by side in one of the storages.
+TEST(BasicEstimates, OfManyFloatsDoNotDependOnTheStorage) {
+  constexpr int64_t n = 40000;
+  for (const int64_t p : {2, 5, 11, 17}) {
+    const std::vector<float> x = normal_numbers<float>(p * n, 1);
+    std::vector<float> turned(p * n);
+    for (int64_t v = 0; v < p; ++v)
+      for (int64_t i = 0; i < n; ++i) turned[v * n + i] = x[i * p + v];
+    Data<float> rows(p, n, RSG_SS_BY_OBSERVATION, x), columns(p, n, RSG_SS_BY_VARIABLE, turned);
+    std::vector<int64_t> include(p, 1);
+    for (const int64_t first_included : {1, 0}) {
+      include[0] = first_included;
+      rows.task.include = columns.task.include = include.data();
+      for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS, RSG_SS_KNOWN_MEAN}) {
+        Results<float> by_rows(rows.task, p), by_columns(columns.task, p);
+        for (rsgSSTask* const task : {&rows.task, &columns.task})
+          EXPECT_EQ(_rsgsSSBasic(task, all_vectors, method, &test::serial_threader), 0);
+        for (int k = 0; k < vector_count; ++k)
+          EXPECT_EQ(by_columns.vector[k], by_rows.vector[k]) << p << " " << method << " " << k;
+      }
+    }
+  }
+}
+
 TEST(BasicEstimates, InOnePassDoNotDependOnTheBlocks) {
   constexpr int64_t p = 3, n = 300;
   Data<double> data(p, n, RSG_SS_BY_OBSERVATION, normal_numbers<double>(p * n, 1),
