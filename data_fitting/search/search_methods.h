@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 
 #include "data_fitting/search/bins.h"
 #include "data_fitting/search/cell_search.h"
@@ -129,6 +130,30 @@ template <int sites, class T, class Cell>
   for (int i = 0; i < sites; ++i) cell[i] = static_cast<Cell>(base[i] - x + (*base[i] <= site[i]));
 }
 
+/// The cells of some packs of sites, each compared with all breakpoints from `first` to `last`. A
+/// breakpoint is read once for all packs; their numbers are constants, so that counts stay in
+/// registers.
+template <class V, int... pack, class Cell>
+[[gnu::always_inline]] inline void compare_packs(std::integer_sequence<int, pack...>, int64_t first,
+                                                 int64_t last, const RealOf<V>* x,
+                                                 const RealOf<V>* site, Cell* cell) {
+  constexpr int lanes = lanes_of<V>;
+  const V s[] = {load<V>(site + pack * lanes)...};
+  BitsOf<V> count[sizeof...(pack)] = {};
+  for (int64_t k = first; k < last; ++k) {
+    const V breakpoint = all_lanes<V>(x[k]);
+    ((count[pack] += ones_where<V>(breakpoint <= s[pack])), ...);
+  }
+  const auto write = [first](BitsOf<V> counts, Cell* to) {
+    if constexpr (lanes == 1)
+      *to = static_cast<Cell>(first + static_cast<int64_t>(counts));
+    else
+      for (int lane = 0; lane < lanes; ++lane)
+        to[lane] = static_cast<Cell>(first + static_cast<int64_t>(counts[lane]));
+  };
+  (write(count[pack], cell + pack * lanes), ...);
+}
+
 /// The cells of n sites that lie in cells from `first` to `last`: few breakpoints are all compared
 /// with every site, more are halved.
 template <class T, class Cell>
@@ -141,16 +166,14 @@ void cells_between(int64_t first, int64_t last, const T* x, int64_t n, const T* 
     for (; i < n; ++i) halve<1>(first, last - first, x, site + i, cell + i);
     return;
   }
-  for_elements<T>(n, [=](auto pack, int64_t i) {
-    using V = decltype(pack);
-    const V s = load<V>(site + i);
-    BitsOf<V> count{};
-    for (int64_t k = first; k < last; ++k) count += ones_where<V>(all_lanes<V>(x[k]) <= s);
-    if constexpr (lanes_of<V> == 1)
-      cell[i] = static_cast<Cell>(first + static_cast<int64_t>(count));
-    else
-      for (int lane = 0; lane < lanes_of<V>; ++lane)
-        cell[i + lane] = static_cast<Cell>(first + static_cast<int64_t>(count[lane]));
+  constexpr int64_t together = 4 * lanes_of<PackOf<T>>;
+  int64_t i = 0;
+  for (; i + together <= n; i += together)
+    compare_packs<PackOf<T>>(std::make_integer_sequence<int, 4>(), first, last, x, site + i,
+                             cell + i);
+  for_elements<T>(n - i, [=](auto pack, int64_t k) {
+    compare_packs<decltype(pack)>(std::integer_sequence<int, 0>(), first, last, x, site + i + k,
+                                  cell + i + k);
   });
 }
 
