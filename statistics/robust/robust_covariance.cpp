@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "frame/scratch.h"
+#include "numeric/loops.h"
 #include "ozr_random.h"
 #include "statistics/covariance/mah_distance.h"
 #include "statistics/order_statistics/quantile.h"
@@ -38,6 +39,33 @@ static RobustParameters read_parameters(const rsgSSTask& task, int64_t p, int64_
   return result;
 }
 
+/// Of the distances d and the weights w of the observations.
+struct WeightSums {
+  double squares = 0;  // sum of w d^2
+  double change = 0;   // sum of the squared differences from the weights before
+  bool any = false;    // whether a weight isn't 0
+};
+
+/// Weighs the observations by their scaled distances. The sums grow in the order of observations.
+template <class T>
+static WeightSums weigh(int64_t n, const T* distances, T scale,
+                        const TranslatedBiweight<T>& biweight, T* weights) {
+  double squares = 0, change = 0;
+  T largest = 0;
+  for_elements<T>(n, [&]<class V>(V, int64_t i) {
+    const V d = load<V>(distances + i) * scale, weight = biweight(d), before = load<V>(weights + i);
+    store(weight, weights + i);
+    for (int lane = 0; lane < lanes_of<V>; ++lane) {
+      const T w = lane_of(weight, lane), old = lane_of(before, lane);
+      // Distances without weight may be infinite.
+      squares += w > 0 ? double{w} * lane_of(d, lane) * lane_of(d, lane) : 0;
+      change += (double{w} - old) * (w - old);
+      largest = std::max(largest, w);
+    }
+  });
+  return {squares, change, largest > 0};
+}
+
 /// Improves a mean and a covariance until the weights settle.
 template <class T>
 static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParameters& parameters,
@@ -64,22 +92,13 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
     const T scale =
         static_cast<T>(expected / number_of_rank(middle - 1, n, numbers_at(distances), work));
 
-    T* const new_weights = work;
-    transform(n, distances, distances, [=](auto d) { return d * scale; });
-    transform(n, distances, new_weights, biweight);
-    double weight_sum = 0, square_sum = 0;
-    change = 0;
-    for (int64_t k = 0; k < n; ++k) {
-      const T d = distances[k], weight = new_weights[k];
-      if (weight > 0) weight_sum += weight, square_sum += double{weight} * d * d;
-      change += (double{weight} - weights[k]) * (weight - weights[k]);
-      weights[k] = weight;
-    }
-    if (!(weight_sum > 0)) return RSG_SS_FEW_INLIERS;
+    const WeightSums weighed = weigh(n, distances, scale, biweight, weights);
+    change = weighed.change;
+    if (!weighed.any) return RSG_SS_FEW_INLIERS;
     T sums[2];
     status = weighted_covariance(data, n, weights, RSG_SS_FAST, threader, mean, S, sums);
     if (status != RSG_SS_OK) return status;
-    const double factor = p * (sums[0] - double{sums[1]} / sums[0]) / square_sum;
+    const double factor = p * (sums[0] - double{sums[1]} / sums[0]) / weighed.squares;
     for (int64_t k = 0; k < p * p; ++k) S[k] = static_cast<T>(S[k] * factor);
   }
   return RSG_SS_OK;
