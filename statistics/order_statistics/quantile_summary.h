@@ -89,19 +89,16 @@ struct Summary {
     if (place == shape.block && blocks > 0) carry_block(blocks);
   }
 
-  /// Merges the lists for the `seen` numbers into the running list. Both places have room for all
-  /// entries, and change their roles.
-  void add_to(RankedList<T>& running, RankedValue<T>*& spare, int64_t seen) const {
-    const auto add_list = [&](RankedList<T> list) {
-      RankedValue<T>* const place = running.entries;
-      running = merge(list, running, spare);
-      spare = place;
-    };
+  /// Hands the lists for the `seen` numbers to add_list; they stay until more numbers come.
+  template <class AddList>
+  void each_list(int64_t seen, AddList add_list) const {
     const int64_t blocks = shape.blocks_above(seen), count = seen - blocks * shape.block;
     if (count == shape.block) return add_list(compress_waiting());
-    radix_sort(waiting, sorting, count);
-    for (int64_t k = 0; k < count; ++k) merged[k] = {waiting[k], k + 1, k + 1};
-    add_list({merged, count});
+    if (count > 0) {
+      radix_sort(waiting, sorting, count);
+      for (int64_t k = 0; k < count; ++k) merged[k] = {waiting[k], k + 1, k + 1};
+      add_list(RankedList<T>{merged, count});
+    }
     for (int64_t l = 0; blocks >> l != 0; ++l)
       if ((blocks >> l & 1) != 0) add_list(level(l));
   }

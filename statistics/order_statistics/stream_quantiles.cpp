@@ -9,6 +9,7 @@
 
 #include "frame/scratch.h"
 #include "frame/threader.h"
+#include "statistics/order_statistics/merge_order.h"
 #include "statistics/order_statistics/quantile.h"
 #include "statistics/order_statistics/quantile_summary.h"
 #include "statistics/task/sample_task.h"
@@ -94,32 +95,41 @@ static void add_observations(StreamState& state, const Observations<T>& data, in
   }
 }
 
-/// The first of n places where the test fails; it holds for all before and for none after.
-template <class Test>
-static int64_t first_without(int64_t n, Test holds) {
-  int64_t first = 0;
-  for (int64_t last = n; first < last;) {
-    const int64_t middle = first + (last - first) / 2;
-    if (holds(middle))
-      first = middle + 1;
-    else
-      last = middle;
-  }
-  return first;
-}
+/// Places that are counted from 0, each with the middle of its entry's ranks.
+template <class Middle>
+struct CountedPlaces {
+  int64_t count;
+  Middle middle;
 
-/// The entry whose ranks lie closest about the one that is wanted, of equals the first. Their
-/// middles, as middle(k), ascend. Distances count in whole ranks.
-template <class T, class Middle>
-static int64_t closest(int64_t count, T rank, Middle middle) {
-  const auto distance = [=](int64_t k) {
-    return static_cast<int64_t>(std::fabs(middle(k) - rank));
-  };
-  const int64_t above = first_without(count, [=](int64_t k) { return middle(k) < rank; });
-  if (above == 0) return 0;
-  int64_t least = distance(above - 1);
-  if (above < count) least = std::min(least, distance(above));
-  return first_without(above, [=](int64_t k) { return distance(k) > least; });
+  int64_t end() const { return count; }
+  bool is_begin(int64_t place) const { return place == 0; }
+  bool is_end(int64_t place) const { return place == count; }
+  int64_t previous(int64_t place) const { return place - 1; }
+
+  template <class Test>
+  int64_t first_without(int64_t last, Test holds) const {
+    int64_t first = 0;
+    while (first < last) {
+      const int64_t at = first + (last - first) / 2;
+      if (holds(middle(at)))
+        first = at + 1;
+      else
+        last = at;
+    }
+    return first;
+  }
+};
+
+/// The place of the entry whose ranks lie closest about the one that is wanted, of equals the
+/// first. Their middles ascend. Distances count in whole ranks.
+template <class T, class Places>
+static auto closest(const Places& places, T rank) {
+  const auto distance = [=](T middle) { return static_cast<int64_t>(std::fabs(middle - rank)); };
+  const auto above = places.first_without(places.end(), [=](T middle) { return middle < rank; });
+  if (places.is_begin(above)) return above;
+  int64_t least = distance(places.middle(places.previous(above)));
+  if (!places.is_end(above)) least = std::min(least, distance(places.middle(above)));
+  return places.first_without(above, [=](T middle) { return distance(middle) > least; });
 }
 
 /// How many entries the lists of one variable have together when n more observations are there.
@@ -169,11 +179,48 @@ static void estimate_waiting(const Summary<T>& summary, int64_t n, const StreamR
   const bool full = n == summary.shape.block;
   const int64_t step = full ? 2 : 1, entries = full ? summary.shape.kept() : n;
   int64_t* const places = room.places;
+  const CountedPlaces all{entries, [=](int64_t k) { return static_cast<T>(step * k + 1); }};
   for (int64_t i = 0; i < request.order_count; ++i)
-    places[i] = step * closest(entries, request.orders[i] * static_cast<T>(n),
-                               [=](int64_t k) { return static_cast<T>(step * k + 1); });
+    places[i] = step * closest(all, request.orders[i] * static_cast<T>(n));
   numbers_of_places(request.order_count, places, n, summary.waiting,
                     reinterpret_cast<T*>(room.lists), quantiles);
+}
+
+template <class T>
+static void estimate_from_lists(const StreamState& state, int64_t place, int64_t n,
+                                const StreamRequest<T>& request, const EstimateRoom<T>& room,
+                                T* quantiles) {
+  MergeOrder<T> order;
+  RankedList<T> all{room.lists, 0};
+  RankedValue<T>* spare = all.entries + room.entries;
+  const auto merge_lists = [&] {
+    for (int l = 0; l < order.list_count; ++l) {
+      RankedValue<T>* const merged = spare;
+      spare = all.entries, all = merge(order.lists[l], all, merged);
+    }
+    order.list_count = 0;
+  };
+  for (int64_t k = 0; k < state.sub_stream_count; ++k)
+    summary_of<T>(state.sub_streams[k], place)
+        .each_list(state.sub_streams[k].seen, [&](RankedList<T> list) {
+          if (order.list_count == order.most_lists) merge_lists();
+          order.lists[order.list_count++] = list;
+        });
+
+  const auto rank = [&](int64_t i) { return request.orders[i] * static_cast<T>(n); };
+  // To find a place takes about as long as to merge a hundred entries.
+  const bool are_few = request.order_count < room.entries / 100;
+  if (all.count == 0 && are_few && order.is_by_value()) {
+    for (int64_t i = 0; i < request.order_count; ++i)
+      quantiles[i] = order.entry(closest(order, rank(i))).value;
+    return;
+  }
+  merge_lists();
+  const CountedPlaces places{
+      all.count,
+      [=](int64_t k) { return static_cast<T>(all.entries[k].low + all.entries[k].high) * T{0.5}; }};
+  for (int64_t i = 0; i < request.order_count; ++i)
+    quantiles[i] = all.entries[closest(places, rank(i))].value;
 }
 
 template <class T>
@@ -188,17 +235,7 @@ static void estimate(const StreamState& state, const StreamRequest<T>& request,
       estimate_waiting(summary_of<T>(state.sub_streams[0], place), n, request, room, quantiles);
       continue;
     }
-    RankedList<T> all{room.lists, 0};
-    RankedValue<T>* spare = all.entries + room.entries;
-    for (int64_t k = 0; k < state.sub_stream_count; ++k)
-      summary_of<T>(state.sub_streams[k], place).add_to(all, spare, state.sub_streams[k].seen);
-    for (int64_t i = 0; i < request.order_count; ++i) {
-      const int64_t k =
-          closest(all.count, request.orders[i] * static_cast<T>(n), [=](int64_t entry) {
-            return static_cast<T>(all.entries[entry].low + all.entries[entry].high) * T{0.5};
-          });
-      quantiles[i] = all.entries[k].value;
-    }
+    estimate_from_lists(state, place, n, request, room, quantiles);
   }
 }
 

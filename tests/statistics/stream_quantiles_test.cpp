@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 #include "support/statistics.h"
@@ -110,6 +111,33 @@ TYPED_TEST(StreamQuantiles, OfTheFirstBlockAreItsOwnNumbers) {
   EXPECT_EQ(stream.add(zeros.data(), 500, RSG_SS_STREAM), 0);
   EXPECT_TRUE(std::signbit(stream.quantiles[0]));
   EXPECT_FALSE(std::signbit(stream.quantiles[1]));
+}
+
+/// Few are found without merging all lists, but where NaNs stand in them.
+TYPED_TEST(StreamQuantiles, DoNotDependOnHowManyAreWanted) {
+  using T = TypeParam;
+  constexpr int64_t n = 20000;
+  std::vector<T> orders(1001);
+  for (int k = 0; k <= 1000; ++k) orders[k] = static_cast<T>(k) / 1000;
+  const struct {
+    const char* name;
+    T step;
+    int64_t nan_every;
+  } cases[] = {{"all unequal", 1, n + 1}, {"equal ones", 3000, n + 1}, {"with NaNs", 1, 700}};
+  for (const auto& test : cases) {
+    std::vector<T> x = shuffled<T>(n);
+    for (int64_t i = 0; i < n; ++i)
+      x[i] = i % test.nan_every == 5 && test.nan_every < n ? std::nan("")
+                                                           : std::floor(x[i] / test.step);
+    Stream<T> many(1, 0.003, orders);
+    EXPECT_EQ(many.add(x.data(), n, RSG_SS_STREAM), 0);
+    for (int k = 0; k <= 1000; k += 250) {
+      Stream<T> few(1, 0.003, {orders[k]});
+      EXPECT_EQ(few.add(x.data(), n, RSG_SS_STREAM), 0);
+      EXPECT_EQ(std::memcmp(&few.quantiles[0], &many.quantiles[k], sizeof(T)), 0)
+          << test.name << ", " << orders[k];
+    }
+  }
 }
 
 /// Coarse accuracies too, and more than one variable: ranks stay within the accuracy.
