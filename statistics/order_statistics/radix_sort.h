@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <limits>
 #include <type_traits>
 #include <utility>
 
@@ -39,13 +40,48 @@ T& value_of(WeightedValue<T>& x) {
   return x.value;
 }
 
-/// Sorts by one digit of the keys after the other, the lowest first. The digits begin where the
-/// keys begin to differ, and end where they end: rounded numbers have fewer of them.
+/// Sorts keys by their bits from `first` to `end`, one digit after the other, the lowest first.
+/// Returns where they stand then: `from` or `to`.
+template <int digit_bits, class Element>
+Element* sort_keys(Element* from, Element* to, int64_t n, int first, int end) {
+  constexpr int values = 1 << digit_bits;
+  for (; first < end; first += digit_bits) {
+    const auto digit = [=](Element& x) { return bits(value_of(x)) >> first & (values - 1); };
+    int64_t places[values] = {}, place = 0;
+    for (int64_t i = 0; i < n; ++i) ++places[digit(from[i])];
+    for (int64_t& count : places) place += std::exchange(count, place);
+    for (int64_t i = 0; i < n; ++i) to[places[digit(from[i])]++] = from[i];
+    std::swap(from, to);
+  }
+  return from;
+}
+
+/// Sorts keys of which few stand behind greater ones. Gives up, and returns false, when more than n
+/// would have to move.
+template <class Element>
+bool sort_nearly_sorted_keys(Element* data, int64_t n) {
+  const auto key = [=](int64_t i) { return bits(value_of(data[i])); };
+  int64_t moves = 0;
+  for (int64_t i = 1; i < n; ++i) {
+    if (key(i - 1) <= key(i)) continue;
+    const Element element = data[i];
+    const auto own_key = key(i);
+    int64_t k = i;
+    for (; k > 0 && key(k - 1) > own_key; --k) data[k] = data[k - 1];
+    data[k] = element;
+    moves += i - k;
+    if (moves > n) return false;
+  }
+  return true;
+}
+
+/// Sorts by the digits of the keys. These begin where the keys begin to differ, and end where they
+/// end: rounded numbers have fewer of them. As many bits of the fraction as n has tell nearly all
+/// numbers apart, unless most of them lie close together.
 template <int digit_bits, class Element>
 void sort_by_digits(Element* data, Element* temporary, int64_t n) {
   using T = std::remove_reference_t<decltype(value_of(*data))>;
   using Key = BitsOf<T>;
-  constexpr int values = 1 << digit_bits;
   Key common = ~Key{0}, any = 0;
   for (int64_t i = 0; i < n; ++i) {
     const Key key = key_of(value_of(data[i]));
@@ -54,32 +90,26 @@ void sort_by_digits(Element* data, Element* temporary, int64_t n) {
   }
   const Key differing = common ^ any;
   const int end = static_cast<int>(std::bit_width(differing));
-  Element *from = data, *to = temporary;
-  for (int first = std::min(std::countr_zero(differing), end);; first += digit_bits) {
-    const bool is_last = first + digit_bits >= end;
-    const auto digit = [=](Element& x) { return bits(value_of(x)) >> first & Key{values - 1}; };
-    int64_t places[values] = {}, place = 0;
-    for (int64_t i = 0; i < n; ++i) ++places[digit(from[i])];
-    for (int64_t& count : places) place += std::exchange(count, place);
-    if (is_last) {
-      for (int64_t i = 0; i < n; ++i) {
-        Element& element = to[places[digit(from[i])]++];
-        element = from[i];
-        value_of(element) = number_of<T>(bits(value_of(from[i])));
-      }
-      break;
-    }
-    for (int64_t i = 0; i < n; ++i) to[places[digit(from[i])]++] = from[i];
-    std::swap(from, to);
+  const int lowest = std::min(std::countr_zero(differing), end);
+  constexpr int fraction_bits = std::numeric_limits<T>::digits - 1;
+  const int telling = std::min(end, fraction_bits) - std::bit_width(static_cast<uint64_t>(n));
+  const int digits = (end - telling + digit_bits - 1) / digit_bits;
+  const int first = std::max(lowest, end - digits * digit_bits);
+
+  Element* sorted = sort_keys<digit_bits>(data, temporary, n, first, end);
+  if (first > lowest && !sort_nearly_sorted_keys(sorted, n))
+    sorted = sort_keys<digit_bits>(sorted, sorted == data ? temporary : data, n, lowest, end);
+  for (int64_t i = 0; i < n; ++i) {
+    Element element = sorted[i];
+    value_of(element) = number_of<T>(bits(value_of(element)));
+    data[i] = element;
   }
-  if (to != data) std::copy_n(to, n, data);
 }
 
 template <class Element>
 void sort_by_digits(Element* data, Element* temporary, int64_t n) {
-  // Long digits take fewer rounds, but their counters are slower to reach and to add up: only of
-  // many floats, which have three of them in place of four, are they worth it.
-  if (sizeof(value_of(*data)) == sizeof(double) || n <= 1000)
+  // Long digits take fewer rounds, but their counters are slower to reach and to add up.
+  if (n < 4096)
     sort_by_digits<8>(data, temporary, n);
   else
     sort_by_digits<11>(data, temporary, n);

@@ -165,11 +165,13 @@ TYPED_TEST(OrderStatistics, GoByEncodingsInTheRadixSort) {
   EXPECT_EQ(ozr::radix_sort<T>(values.data(), nullptr, 0), ozr::radix_no_array);
   EXPECT_EQ(ozr::radix_sort(values.data(), temporary.data(), 0), ozr::radix_bad_count);
 
-  // Of many numbers, of small integers, and of one number again and again.
+  // Of many numbers, of such that lie close together beside a far one, of small integers, and of
+  // one number again and again.
   const std::vector<T> normal = normal_numbers<T>(100000);
-  std::vector<T> integers(200);
+  std::vector<T> integers(200), close(5000, -1e9);
   for (int i = 0; i < 200; ++i) integers[i] = static_cast<T>(7 * i % 200 - 50);
-  for (const std::vector<T>& x : {normal, integers, std::vector<T>(200, -3)}) {
+  for (int i = 1; i < 5000; ++i) close[i] = 1 + (7 * i % 5000) * std::numeric_limits<T>::epsilon();
+  for (const std::vector<T>& x : {normal, close, integers, std::vector<T>(200, -3)}) {
     values = temporary = x;
     std::vector<T> expected = x;
     std::sort(expected.begin(), expected.end());
