@@ -114,7 +114,7 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
       WholePieces<Pieces> wholes;
       // One thread takes them: it pays where every thread would have taken them twice, and later
       // where powers are summed one by one all the same. Small calls don't ask.
-      const int64_t least_coverage = (Pieces::ordering.by_powers ? 8 : 2) * threads;
+      const int64_t least_coverage = (Pieces::ordering.power_by_power ? 8 : 2) * threads;
       if ((n >= 32 || view.nx >= 128) && !uses_values(kind) && span.empty() &&
           coverage(view, n, in.limits) > static_cast<T>(least_coverage))
         wholes.take(pieces, functions);

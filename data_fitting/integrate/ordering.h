@@ -18,7 +18,8 @@ struct Sums {
 };
 
 struct Ordering {
-  bool by_powers;              // whole pieces of equal width are summed power by power
+  bool by_powers;              // whole pieces of equal width are made of powers of it
+  bool power_by_power;         // and the first sum takes these one by one
   bool first_breakpoint_last;  // distances: i steps are taken off before the first breakpoint is
   Sums sums[3];                // by Run
 };
@@ -33,8 +34,11 @@ constexpr Ordering order_polynomials(int terms, bool uniform, bool user, bool wi
   constexpr Sums floats[][4] = {{{8, 8}, {8, 8}, {8, 8}, {2, 2}},
                                 {{4, 4}, {1, 1}, {2, 2}, {2, 2}},
                                 {{4, 4}, {1, 1}, {1, 1}, {1, 1}}};
-  Ordering ordering = {
-      uniform && !user && terms != 0, uniform && (user || terms == 0), {{1, 1}, {1, 1}, {1, 1}}};
+  const bool by_powers = uniform && !user && terms != 0;
+  Ordering ordering = {by_powers,
+                       by_powers && !(terms == 4 && wide),
+                       uniform && (user || terms == 0),
+                       {{1, 1}, {1, 1}, {1, 1}}};
   if (terms == 0 || (user && (uniform || (terms == 3 && !wide)))) return ordering;
   const auto& row = (wide ? doubles : floats)[terms - 2];
   for (const Run run : {plain_run, beside_span, around_span}) {
@@ -49,7 +53,7 @@ constexpr Ordering order_polynomials(int terms, bool uniform, bool user, bool wi
 /// Of all other kinds of pieces.
 constexpr Ordering order_others(int sums) {
   const Sums all = {sums, sums};
-  return {false, false, {all, all, all}};
+  return {false, false, false, {all, all, all}};
 }
 
 }  // namespace ozr

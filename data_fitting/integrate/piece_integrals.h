@@ -62,9 +62,8 @@ class Polynomials {
       return integral(p, cells.width(p));
     }
   }
-  /// Of a uniform partition, the powers are added one by one.
   T add_whole(T sum, int64_t p) const {
-    if constexpr (!by_powers) return static_cast<T>(sum + whole(p));
+    if constexpr (!ordering.power_by_power) return static_cast<T>(sum + whole(p));
 #pragma GCC unroll 4
     for (int i = terms - 1; i >= 0; --i) sum += piece_at(p)[i] * power_[i];
     return sum;

@@ -24,7 +24,7 @@ struct ListedWholes {
   Whole whole(int64_t p) const { return integral[p]; }
   template <class T>
   T add_whole(T sum, int64_t p) const {
-    if constexpr (Pieces::ordering.by_powers) return pieces.add_whole(sum, p);
+    if constexpr (Pieces::ordering.power_by_power) return pieces.add_whole(sum, p);
     return static_cast<T>(sum + integral[p]);
   }
 };
