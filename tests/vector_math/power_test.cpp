@@ -142,6 +142,7 @@ void check_roots(int level, Unary<Real> root, Unary<Real> inverse_root, Unary<Re
                                     {signalling, nan, 0},
                                     {-tiny, rounded(square(cbrtl(tiny))), 0}});
   const Real least = v.is_double ? 0x1p-700 : 0x1p-90, last = v.is_double ? 0x1.8p682 : 0x1p85;
+  const Real barely_normal = v.is_double ? 0x1.965fea7f5a71cp-682 : 0x1p-84;
   check_special_values<Real, Real>("Pow3o2", pow3o2, 4,
                                    {{0, 0, 0},
                                     {-infinity, default_nan, domain},
@@ -150,6 +151,7 @@ void check_roots(int level, Unary<Real> root, Unary<Real> inverse_root, Unary<Re
                                     {9, 27, 0},
                                     {signalling, nan, 0},
                                     {least, rounded(power_3_2(least)), 0},
+                                    {barely_normal, rounded(power_3_2(barely_normal)), 0},
                                     {last, rounded(power_3_2(last)), 0},
                                     {v.greatest, infinity, 0},
                                     {v.normal, 0, 0}});

@@ -40,11 +40,12 @@ struct Fast {
     // (4^200 x)^(3/2) = 8^200 x^(3/2)
     const double up = x < 1 ? 0x1p400 : 0x1p-400, down = x < 1 ? 0x1p-600 : 0x1p600;
     const auto [high, low] = product_in_parts(x * up);
+    const double value = high + low;  // the high part alone may lie below the normal numbers
     constexpr double last_places = 0x1p474;
-    if (x < 1 && high * last_places < 0x1p52)
+    if (x < 1 && value * last_places < 0x1p52)
       r = 1.0 * subnormal<double>({high * last_places, low * last_places});  // flushed if asked
     else
-      r = (high + low) * down;
+      r = value * down;
     return EFN_STATUS_OK;
   }
 };
