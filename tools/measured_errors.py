@@ -1,9 +1,13 @@
 """Writes the largest errors that the accuracy tests find into the head of every function's file.
 
+The tests draw a hundred times as many arguments as usual, which takes ten minutes, and may then miss
+their own bounds.
+
 Run from the root of the project, with the folder of the built tests:  python3 tools/measured_errors.py build
 """
 import glob
 import math
+import os
 import re
 import subprocess
 import sys
@@ -21,7 +25,8 @@ def measure(folder):
     for program in sorted(glob.glob(f'{folder}/bin/*_test')):
         if 'Accuracy' not in subprocess.run([program, '--gtest_list_tests'], capture_output=True, text=True).stdout:
             continue
-        output = subprocess.run([program, '--gtest_filter=*Accuracy*'], capture_output=True, text=True).stdout
+        output = subprocess.run([program, '--gtest_filter=*Accuracy*'], capture_output=True, text=True,
+                                env=os.environ | {'ACCURACY_DRAWS': '100'}).stdout
         for name, level, power, value, argument in RESULT.findall(output):
             size = float(value) if power else math.log2(float(value) or 1e-9)
             if size > worst.get((name, level), (-1e9,))[0]:

@@ -13,6 +13,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <initializer_list>
@@ -176,10 +177,12 @@ std::string describe(T x) {
 }
 
 /// Draws arguments, compares every part of every result with the reference, and prints the largest
-/// error of each level with its argument.
+/// error of each level with its argument. tools/measured_errors.py asks for more arguments than a
+/// test has time for.
 template <class In, class Out>
 void check_accuracy(const AccuracyRow<In, Out>& row) {
-  const int32_t count = row.count;
+  const char* times = std::getenv("ACCURACY_DRAWS");
+  const int32_t count = row.count * (times != nullptr ? std::atoi(times) : 1);
   using Real = RealPart<Out>;
   std::mt19937_64 random(20000717);
   std::vector<In> a(count), b(count);

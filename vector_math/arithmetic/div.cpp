@@ -8,8 +8,8 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dDiv: 0.5 at -0x1.57b2fa1395bebp+368, 0x1.a6d33641631fbp-402
-//   sDiv: 0.5 at -0x1.01faeep-30, 0x1.3705e8p+1, fastest 2^-11.7 at -0x1.3755f6p+10,
-//     0x1.e67feap+26
+//   sDiv: 0.5 at -0x1.1b681p-7, 0x1.56a22cp-13, fastest 2^-11.6 at -0x1.13a252p-38,
+//     0x1.31eff2p-1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

@@ -3,19 +3,19 @@
 // the sine with the cosine. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cAbs: low 1.1 at 0x1.e06fcap+19-0x1.7b265cp+25i, high 0.5 at
-//     0x1.faedaap+0-0x1.d34ed2p+1i, fastest 2^-11.9 at -0x1.9f455cp+0+0x1.656416p-1i
-//   zAbs: low 1.1 at -0x1.76e51af786c6cp+1+0x1.3585f1945952cp+0i, high 0.5 at
-//     -0x1.83a100d8fae82p+0+0x1.32e0ac363176p-2i
-//   cArg: low 2.9 at 0x1.8eec8cp+33-0x1.9484dcp+32i, high 0.76 at
-//     -0x1.00497ap+1-0x1.960bbcp+1i, fastest 2^-12.1 at 0x1.4bc8c6p+1-0x1.5e5f76p-10i
-//   zArg: low 2.5 at 0x1.8fc36e2eb86d2p+1-0x1.90d0053fabc11p+1i, high 0.67 at
-//     0x1.7633b7a6a4bf2p+1-0x1.4077a7ad5c196p+0i, fastest 2^-28.6 at
-//     0x1.0310a1a2ec8a3p+66-0x1.c14bc74b00eb1p+26i
-//   cCIS: low 2.8 at 0x1.146b4p+13, high 0.56 at 0x1.67e04ep+12, fastest 2^-12.1 at
-//     0x1.a7965ap+15
-//   zCIS: low 2.8 at -0x1.d5502d8ac4605p+15, high 0.53 at -0x1.4de669a9a590dp+12, fastest
-//     2^-34.7 at 0x1.92292d48804fcp-5
+//   cAbs: low 1.2 at 0x1.718224p+47-0x1.72099p+41i, high 0.5 at 0x1.be25b2p+0+0x1.8cbdb6p+1i,
+//     fastest 2^-11.9 at 0x1.656448p+1-0x1.690f66p+0i
+//   zAbs: low 1.2 at 0x1.10a30de19a636p+1-0x1.6acee6c81b183p+1i, high 0.5 at
+//     -0x1.37247aa59cebp+1-0x1.957c94daa744cp+0i
+//   cArg: low 3.4 at 0x1.6587d2p+1-0x1.5a4ccap+1i, high 0.84 at 0x1.a28ac4p-1+0x1.3daea4p+0i,
+//     fastest 2^-12.1 at 0x1.d26f6ep+1+0x1.465e9ap+1i
+//   zArg: low 2.9 at 0x1.ec3b13b94f5c8p+0+0x1.eca31efca1cfcp+0i, high 0.75 at
+//     0x1.e080471b62624p+1-0x1.8d21045b6c29ap+0i, fastest 2^-28.6 at
+//     0x1.51bffaedf902cp+1-0x1.97b505f0d945p-2i
+//   cCIS: low 2.8 at 0x1.146b4p+13, high 0.56 at -0x1.498e94p+12, fastest 2^-5.6 at
+//     0x1.ff0c7cp+13
+//   zCIS: low 2.8 at -0x1.d5502d8ac4605p+15, high 0.54 at 0x1.274e7dccd8aep+11, fastest
+//     2^-34.7 at -0x1.03dd94a4572abp+12
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

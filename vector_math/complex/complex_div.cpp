@@ -8,12 +8,12 @@
 // A divisor that is 0 is no error: it gives infinite parts.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cDiv: 0.5 at -0x1.ab0fc8p+1+0x1.59e16cp+0i, -0x1.c1d4a2p+1-0x1.0f140ap-2i, fastest
-//     2^-11.7 at 0x1.4ccfc2p+1-0x1.1d21e8p+1i, 0x1.6d641ep-1-0x1.35d59p+0i
-//   zDiv: 0.97 at -0x1.e1879f0a240bp+1+0x1.d9dc9ab187dfep+1i,
-//     -0x1.6c760498223c2p+0-0x1.085a714aa4278p+0i, fastest 2^-36.9 at
-//     0x1.806c5c219ff24p+0+0x1.70c0a88d8f74bp+0i,
-//     0x1.87eda9124808bp+509+0x1.77f3130379cf2p+509i
+//   cDiv: 0.5 at -0x1.07eb28p+0+0x1.303b1p+0i, -0x1.370f5p+1+0x1.f29354p-2i, fastest 2^-2.7
+//     at 0x1.2be96p+1-0x1.332072p+1i, 0x1.b85232p+1-0x1.c2e9fcp+1i
+//   zDiv: 0.99 at 0x1.5299fb3818528p-1+0x1.369981923d264p+1i,
+//     -0x1.6b641432f5a4ep+1-0x1.df77ba7c5aa21p+1i, fastest 2^-32.0 at
+//     0x1.815d3192b3c0ap+0+0x1.f240bbeaa87a3p+0i,
+//     0x1.8712bfdb3e5acp+509+0x1.f9a26ba813e12p+509i
 #include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

@@ -1,16 +1,16 @@
 // The exponential and the logarithms of complex numbers.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cExp: low 3.1 at -0x1.b5d148p+1+0x1.0d2778p+1i, high 0.5 at 0x1.f4092cp-6-0x1.6308dap+1i
-//   zExp: low 2.3 at 0x1.6659f75847ecp-1+0x1.d9c40e526d04p-3i, high 0.52 at
-//     0x0.00000000127d1p-1022+0x1.65d906261d1b5p+0i
-//   cLn: low 2.7 at 0x1.dee114p+1+0x1.f12cf2p+1i, high 0.5 at -0x1.55a142p+0+0x1.8011b8p+1i,
-//     fastest 2^-12.1 at 0x1.4bc8c6p+1-0x1.5e5f76p-10i
-//   zLn: low 2 at 0x1.ca9af1a9603fp+1-0x1.caca4b85ce4c5p+1i, high 0.58 at
-//     0x1.ede36867fb636p+1-0x1.75896b992bb8ap+0i, fastest 2^-35.5 at
-//     0x1.bb437d461ceebp-52+0x1.002cd56e145aap+0i
-//   cLog10: 0.5 at 0x1.080ce2p-1+0x1.4636cep+32i
-//   zLog10: 0.6 at 0x1.a9dbfcb107e78p+0-0x1.4995863014db4p-1i
+//   cExp: low 3.9 at -0x1.5b0388p+1-0x1.91b186p+1i, high 0.5 at 0x1.5051aep+1-0x1.5498b6p+1i
+//   zExp: low 3.3 at 0x1.75505d2e3e58dp-1+0x1.a3a90f2f0978fp+25i, high 0.54 at
+//     0x1.78dbde7aab504p+0+0x1.9365aeca07fp-6i
+//   cLn: low 3.1 at 0x1.80d694p-1-0x1.6b4a48p-1i, high 0.5 at 0x1.6a19d4p+0-0x1.1559cap+1i,
+//     fastest 2^-12.1 at 0x1.7d8ce8p+1-0x1.0aa31ep+1i
+//   zLn: low 2.9 at 0x1.88a254286e574p+0-0x1.898564d2757a2p+0i, high 0.73 at
+//     0x1.bec918adfe34ep+1-0x1.7cde4f6c05806p+0i, fastest 2^-32.0 at
+//     0x1.fe365750a5f2p-1-0x1.6d2c199c22b8p-4i
+//   cLog10: 0.5 at -0x1.c74372p+1+0x1.e52394p+1i
+//   zLog10: 0.69 at 0x1.e3a006ee501fap+1-0x1.93213efae67b2p+0i
 #include "vector_math/complex/complex_kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/inverse_trig/float_angle.h"

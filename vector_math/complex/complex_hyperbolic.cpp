@@ -1,18 +1,18 @@
 // The hyperbolic functions and their inverses for complex numbers.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cCosh: 0.5 at -0x1.75dd26p+1-0x1.af090cp+0i
-//   zCosh: 0.53 at 0x1.c4481878361cp+1-0x1.8ecce216ae1c4p+1i
-//   cSinh: 0.5 at -0x1.4d8124p+1-0x1.5539e6p+1i
-//   zSinh: 0.55 at -0x1.b8ccc7193f408p-2-0x1.b1b8cbd48e6e8p+0i
-//   cTanh: 0.5 at 0x1.676e7ep+1-0x1.447564p-1i
-//   zTanh: 0.54 at 0x1.eff6013248a4p-4-0x1.f9d729e773f98p+1i
-//   cAcosh: 0.5 at -0x1.e4511ap+1+0x1.c20f1p+1i
-//   zAcosh: 0.74 at 0x1.ffffb8877f096p-1+0x1.8021448ae0261p-62i
-//   cAsinh: 0.5 at -0x1.566e78p+1-0x1.9a4e9cp+1i
-//   zAsinh: 0.85 at 0x1.b11c63a573278p-62-0x1.ffff2ddf79711p-1i
-//   cAtanh: 0.5 at 0x1.04d94p-2+0x1.e902c4p+31i
-//   zAtanh: 0.94 at 0x1.178f5d7e41836p-54-0x1.0000430b49e4ap+0i
+//   cCosh: 0.5 at 0x1.eb5262p-2-0x1.30b9c6p+1i
+//   zCosh: 0.58 at 0x1.f25fe78bfb1p-2+0x1.2138f9039c0a1p+28i
+//   cSinh: 0.5 at -0x1.ea0d2ep-1+0x1.c63b7p+1i
+//   zSinh: 0.58 at 0x1.dd03c2bf7423cp-2+0x1.2e70af4eefdd5p-38i
+//   cTanh: 0.5 at 0x1.4b9fa6p+1+0x1.e4e01cp-1i
+//   zTanh: 0.61 at 0x1.e3df9fbae16f8p-2+0x1.58d92b9237d8bp+35i
+//   cAcosh: 0.5 at -0x1.426a16p+1-0x1.07404ep+0i
+//   zAcosh: 1 at 0x1.6d2219d9e78aep-34+0x1.ff0f8e4b3cefbp-54i
+//   cAsinh: 0.5 at -0x1.1cdcbap+0+0x1.712b64p+0i
+//   zAsinh: 0.99 at 0x1.00208e3fa0423p-62-0x1.ffffbf3d00496p-1i
+//   cAtanh: 0.5 at -0x1.d30558p+1+0x1.3da2a2p+0i
+//   zAtanh: 1 at 0x1.5bf64e121c70dp-1+0x1.2a221ce4f1cc2p+27i
 #include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {

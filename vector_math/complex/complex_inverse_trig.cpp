@@ -1,12 +1,12 @@
 // The arc cosine, arc sine and arc tangent of complex numbers. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cAcos: 0.5 at -0x1.e4511ap+1+0x1.c20f1p+1i
-//   zAcos: 0.74 at 0x1.ffffb8877f096p-1+0x1.8021448ae0261p-62i
-//   cAsin: 0.5 at -0x1.8eff18p+1+0x1.044e3p+1i
-//   zAsin: 0.74 at 0x1.ffffb8877f096p-1+0x1.8021448ae0261p-62i
-//   cAtan: 0.5 at -0x1.bfc426p+1+0x1.75f5dep-2i
-//   zAtan: 0.88 at 0x1.ffffa5ea42867p-1+0x1.2a796d5863e58p-54i
+//   cAcos: 0.5 at -0x1.426a16p+1-0x1.07404ep+0i
+//   zAcos: 1 at 0x1.6d2219d9e78aep-34+0x1.ff0f8e4b3cefbp-54i
+//   cAsin: 0.5 at 0x1.b2f9e6p+1-0x1.635674p-1i
+//   zAsin: 1 at 0x1.6d2219d9e78aep-34+0x1.ff0f8e4b3cefbp-54i
+//   cAtan: 0.5 at -0x1.4875d6p-4-0x1.07fa4ap+0i
+//   zAtan: 0.98 at 0x1.ffffad2dd4897p-1+0x1.06c564a01f80cp-54i
 #include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {

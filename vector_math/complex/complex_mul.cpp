@@ -7,17 +7,16 @@
 // rounding errors of the products and of their sum.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cMul: 0.5 at -0x1.4a39dep+1-0x1.fb5d7ep+0i, 0x1.77e6a4p+1-0x1.bb2e38p+1i, fastest 2^-11.3
-//     at -0x1.01cb52p+1-0x1.4ef68ep+1i, -0x1.881daep+1-0x1.2dc0a2p+1i
-//   cMulByConj: 0.5 at 0x1.057f9ap-1+0x1.13e128p-2i, -0x1.acae1ep-1-0x1.59c202p+1i, fastest
-//     2^-13.0 at 0x1.4f56cep+1+0x1.0d0fd6p+1i, 0x1.5ccc16p+1+0x1.17f7f6p+1i
+//   cMul: 0.5 at -0x1.e47108p+1-0x1.8821c4p-1i, 0x1.dd6352p-2+0x1.26c3b2p+1i, fastest 2^-4.3
+//     at -0x1.a7779p+1+0x1.3f179ep+1i, -0x1.910fbcp+0-0x1.2e3576p+0i
+//   cMulByConj: 0.5 at 0x1.2be96p+1-0x1.332072p+1i, 0x1.b85232p+1-0x1.c2e9fcp+1i, fastest
+//     2^-2.7 at 0x1.2be96p+1-0x1.332072p+1i, 0x1.b85232p+1-0x1.c2e9fcp+1i
 //   zMul: 0.5 at -0x1.9213cee7490ebp+1+0x1.c5f4f0e390178p+1i,
-//     0x1.68726ab276c4cp+0+0x1.44c1fb4dd16dp+1i, fastest 2^-40.9 at
-//     -0x1.01cb520e19072p+1-0x1.4ef68e66eccc1p+1i,
-//     -0x1.881dadc6e7b8bp+1-0x1.2dc0a248f29d6p+1i
+//     0x1.68726ab276c4cp+0+0x1.44c1fb4dd16dp+1i, fastest 2^-34.2 at
+//     -0x1.a7778fc059889p+1+0x1.3f179e31b0ebp+1i, -0x1.910fbc281d89p+0-0x1.2e35762c62282p+0i
 //   zMulByConj: 0.5 at -0x1.69d864998833ap+0-0x1.495d3d8ea4cc6p+1i,
-//     -0x1.6a1d9a5129debp+1-0x1.ad56d5829806cp+0i, fastest 2^-43.1 at
-//     -0x1.1db0c2a26e5a4p-1+0x1.90d9c553daeep-2i, -0x1.39e837062a892p+1-0x1.bed12f92b1aaep+1i
+//     -0x1.6a1d9a5129debp+1-0x1.ad56d5829806cp+0i, fastest 2^-32.7 at
+//     0x1.2be95f842714p+1-0x1.332072b3f18e8p+1i, 0x1.b852326ef2d16p+1-0x1.c2e9fb8021e51p+1i
 #include <cmath>
 
 #include "vector_math/complex/complex_arithmetic.h"

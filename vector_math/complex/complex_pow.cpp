@@ -4,9 +4,9 @@
 // Overflow is reported where every part of a and b is finite and not 0.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cPow: 0.5 at 0x1.357532p+1-0x1.056b5ap+1i, -0x1.404fe2p+0+0x1.5fc724p+1i
-//   zPow: 2.5 at 0x1.6c14610abdbcp+0+0x1.ce16acd193464p-4i,
-//     0x1.ef71109961812p+0+0x1.6fb90e13e42b6p-3i
+//   cPow: 0.5 at -0x1.ca13b8p+0-0x1.98f9fep+0i, 0x1.7adcp+1-0x1.2d0436p+1i
+//   zPow: 3.4 at 0x1.5a191088e174fp+0+0x1.85ada24076962p-3i,
+//     0x1.cc9df18f00b2ap+0+0x1.0e6fec1bbb81bp-3i
 #include "vector_math/complex/complex_arithmetic.h"
 #include "vector_math/complex/complex_kernel.h"
 

@@ -8,8 +8,9 @@
 // 64-bit significands. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cSqrt: low 1.7 at 0x1.9f2402p-1-0x1.f522c8p-1i, high 0.5 at 0x1.70de66p+1+0x1.0008d2p+36i
-//   zSqrt: 0.5 at 0x1.4953e593d5794p+1+0x1.03f7c703bcb28p-1i
+//   cSqrt: low 2.1 at -0x1.922848p-3-0x1.075506p+1i, high 0.5 at
+//     -0x1.6ae936p-1-0x1.c7fc0ap-2i
+//   zSqrt: 0.5 at 0x1.6f285796fd0d2p-14-0x1.00000e972bb9ep+0i
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/complex/complex_kernel.h"
 #include "vector_math/control/kernel.h"

@@ -1,12 +1,12 @@
 // The cosine, sine and tangent of complex numbers.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   cCos: 0.5 at -0x1.c5ea0ep+0+0x1.7e1178p+1i
-//   zCos: 0.54 at 0x1.953ad32ed4b5cp+14+0x1.42b815b176d9p-2i
-//   cSin: 0.5 at 0x1.60cc16p+26+0x1.2608ecp-2i
-//   zSin: 0.53 at 0x1.a0a7000cc667bp-6+0x1.52bffcbf155e4p-35i
-//   cTan: 0.5 at -0x1.856dcap+0-0x1.8d3c14p+1i
-//   zTan: 0.53 at -0x1.28a72089a66ddp+1-0x1.e11b39d27685p-2i
+//   cCos: 0.5 at -0x1.4619cep+1+0x1.a29ee4p-7i
+//   zCos: 0.57 at 0x1.2a50d084622fdp+19+0x1.f84ab5ad9d0b2p-2i
+//   cSin: 0.5 at 0x1.de02a6p+1-0x1.aeda16p+1i
+//   zSin: 0.57 at 0x1.a6c2779e7eae4p+1+0x1.eceedc7997fdp-2i
+//   cTan: 0.5 at -0x1.641beap-1+0x1.1551c6p+1i
+//   zTan: 0.59 at 0x1.cf452e9cf1884p+0+0x1.df3f818138ddp-2i
 #include "vector_math/complex/complex_kernel.h"
 
 namespace ozr {

@@ -9,10 +9,10 @@
 // finished one by one.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dExp: low 3.5 at -0x1.7a74c01eb79p-1, high 0.52 at 0x1.502f1f007d90ap-1, fastest 2^-28.2
-//     at 0x1.2a9157099c9c4p+7
-//   sExp: low 1.8 at 0x1.dcd552p+4, high 0.55 at -0x1.98ee96p-1, fastest 2^-12.4 at
-//     -0x1.2cd33cp+6
+//   dExp: low 3.6 at 0x1.593004b43cc74p-1, high 0.53 at 0x1.3946b38bf6478p+8, fastest 2^-28.2
+//     at -0x1.c8ae5cc33d9bap+7
+//   sExp: low 1.9 at -0x1.e99c4cp-6, high 0.56 at -0x1.0adf68p+6, fastest 2^-12.4 at
+//     0x1.1ef696p+6
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_levels.h"

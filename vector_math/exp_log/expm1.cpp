@@ -10,9 +10,9 @@
 // The sign of x is set in every result: -0 gives -0, and a result never rounds to the other side.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dExpm1: low 2.9 at 0x1.a3c8338d27e02p-9, high 0.6 at -0x1.d725b4aa3p-11, fastest 2^-30.2
-//     at 0x1.62f2f9bb758dcp-9
-//   sExpm1: 0.56 at 0x1.337a98p+6, fastest 2^-15.3 at 0x1.6454c6p-7
+//   dExpm1: low 3 at 0x1.8502ad4982451p-9, high 0.61 at 0x1.e027d8e2da62fp-11, fastest
+//     2^-30.2 at 0x1.62f4f246c18p-9
+//   sExpm1: 0.56 at 0x1.d1384ep+5, fastest 2^-15.3 at 0x1.62fe7cp-7
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

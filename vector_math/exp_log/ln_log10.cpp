@@ -14,12 +14,11 @@
 // Zeros, negative and subnormal numbers, infinities and NaNs are finished one by one.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dLn: 0.57 at 0x1.000ef0ac6891dp+0, fastest 2^-21.6 at 0x1.003ffe7f980c6p+0
-//   sLn: low 3.9 at 0x1.c4ad22p-1, high 0.97 at 0x1.556f9p+0, fastest 2^-10.5 at
-//     0x1.55573cp+0
-//   dLog10: 0.58 at 0x1.00126a84a45dep+0, fastest 2^-21.6 at 0x1.003ffe7f980c6p+0
-//   sLog10: low 2.5 at 0x1.55589ap+0, high 0.75 at 0x1.009122p+0, fastest 2^-14.0 at
-//     0x1.55573cp+0
+//   dLn: 0.58 at 0x1.ffe01fb71d81bp-1, fastest 2^-21.6 at 0x1.003fed46cfe1bp+0
+//   sLn: low 4 at 0x1.c3fd74p-1, high 0.97 at 0x1.556f9p+0, fastest 2^-10.5 at 0x1.55557p+0
+//   dLog10: 0.58 at 0x1.ffdba50f6e04p-1, fastest 2^-21.6 at 0x1.003fed46cfe1bp+0
+//   sLog10: low 2.6 at 0x1.555cb4p+0, high 0.76 at 0x1.00908ap+0, fastest 2^-14.0 at
+//     0x1.55557p+0
 #include <limits>
 
 #include "vector_math/control/function_record.h"

@@ -13,10 +13,10 @@
 // The sign of x is set in the results, so that -0 gives -0 (but not by the fastest double level).
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dLog1p: low 2.6 at 0x1.fff6829041807p-12, high 0.71 at -0x1.f8e126d895fdp-11, fastest
-//     2^-31.5 at -0x1.1fef2a002b888p-10
-//   sLog1p: low 1.7 at 0x1.8fb652p-2, high 1 at 0x1.afbe3p+122, fastest 2^-12.8 at
-//     0x1.5572ccp-2
+//   dLog1p: low 2.6 at 0x1.fff020c0db011p-12, high 0.74 at -0x1.fd975fe0dacfp-11, fastest
+//     2^-31.5 at -0x1.1fc1dbbb458p-10
+//   sLog1p: low 1.9 at 0x1.559e96p-2, high 1 at 0x1.d91f5p+121, fastest 2^-12.8 at
+//     0x1.555ae4p-2
 #include <utility>
 
 #include "vector_math/control/function_record.h"

@@ -7,8 +7,8 @@
 // doubles.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAcosh: low 3.2 at 0x1.8a621affcf388p+0, high 0.5 at 0x1.0e798596435cap+0
-//   sAcosh: 0.5 at 0x1.e53a58p+120, fastest 2^-12.3 at 0x1.fe13f2p+0
+//   dAcosh: low 3.7 at 0x1.74fe8cdf168e6p+0, high 0.51 at 0x1.71b3fcb23ed17p+26
+//   sAcosh: 0.5 at 0x1.2da6a6p+83, fastest 2^-12.3 at 0x1.fe991p+0
 #include <limits>
 
 #include "vector_math/control/function_record.h"

@@ -7,9 +7,9 @@
 // reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAsinh: low 1.9 at 0x1.8e77c999cfa18p-1, high 0.5 at -0x1.2449898acdacp-3
-//   sAsinh: low 3.3 at -0x1.f82466p-1, high 0.5 at -0x1.94d366p+0, fastest 2^-11.8 at
-//     -0x1.b5cf42p+0
+//   dAsinh: low 2.2 at 0x1.8c5177db8b008p-1, high 0.51 at -0x1.006447c8bdf8p-3
+//   sAsinh: low 3.5 at 0x1.f79cc4p-1, high 0.5 at 0x1.b0c678p+0, fastest 2^-11.8 at
+//     0x1.b61ac8p+0
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

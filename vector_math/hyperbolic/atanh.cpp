@@ -6,9 +6,9 @@
 // x.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAtanh: low 4.2 at 0x1.31bb8b81487cap-1, high 0.52 at 0x1.f400c182e353p-4
-//   sAtanh: low 2.5 at -0x1.30f4p-1, high 0.85 at 0x1.e104a6p-1, fastest 2^-11.8 at
-//     -0x1.037064p-1
+//   dAtanh: low 4.7 at 0x1.319f1a0360d96p-1, high 0.53 at -0x1.fc1b90b63eb78p-4
+//   sAtanh: low 3 at 0x1.3105a6p-1, high 0.9 at 0x1.80b57cp-1, fastest 2^-11.8 at
+//     0x1.035012p-1
 #include <limits>
 
 #include "vector_math/control/function_record.h"

@@ -7,9 +7,9 @@
 // field. Arguments near the overflow are finished by e^|x| / 2 alone.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dCosh: low 1.4 at 0x1.6ff7d10328c38p-1, high 0.75 at -0x1.2fe3b4d97ac46p-2
-//   sCosh: low 1.6 at -0x1.02de52p+3, high 0.73 at 0x1.3b99cp-8, fastest 2^-14.9 at
-//     0x1.0e53e6p+6
+//   dCosh: low 1.5 at 0x1.9e5f4835048cp+3, high 0.75 at -0x1.9a73a2fe344p-11
+//   sCosh: low 1.8 at 0x1.00a414p+3, high 0.75 at -0x1.bb4edep-12, fastest 2^-14.9 at
+//     -0x1.5bf5d2p+6
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

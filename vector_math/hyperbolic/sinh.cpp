@@ -8,9 +8,9 @@
 // 0. Arguments near the overflow are finished by e^|x| / 2 alone. Results take the sign of x.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dSinh: low 1.8 at -0x1.cc434f5fa3c4p-9, high 0.75 at -0x1.485e9fe05c85cp-1
-//   sSinh: low 1.8 at 0x1.87bbfp-2, high 0.65 at 0x1.3c06d8p+0, fastest 2^-13.6 at
-//     0x1.62f358p-2
+//   dSinh: low 2.1 at 0x1.d9e88338ea06p-9, high 0.77 at -0x1.43fa82f255d32p-1
+//   sSinh: low 2 at 0x1.8c48aep-2, high 0.74 at 0x1.5c735p+0, fastest 2^-13.6 at
+//     -0x1.62f01ep-2
 
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

@@ -5,9 +5,9 @@
 // reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTanh: low 1.3 at -0x1.00da2efa4ac72p-1, high 0.74 at 0x1.f2e809dab11bp-4
-//   sTanh: low 1 at 0x1.07a89ap+1, high 0.51 at -0x1.0c5646p+2, fastest 2^-12.3 at
-//     0x1.0008eep+0
+//   dTanh: low 1.4 at 0x1.04183398b905p-1, high 0.75 at -0x1.00344f149d338p-4
+//   sTanh: low 1 at -0x1.024606p+1, high 0.51 at 0x1.0315e2p+2, fastest 2^-12.3 at
+//     0x1.000084p+0
 #include "numeric/two_part.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

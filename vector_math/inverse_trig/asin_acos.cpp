@@ -12,14 +12,14 @@
 // High accuracy keeps s and pi/2 in two parts. Floats at low accuracy take the root itself.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAcos: low 1.8 at 0x1.ffc8f37732c27p-1, high 0.78 at -0x1.0ee3bd9712318p-1, fastest
-//     2^-30.8 at 0x1.f1a93abd73652p-1
-//   dAsin: low 2.6 at -0x1.0a56207bd2274p-1, high 0.83 at -0x1.0db475cf21d36p-1, fastest
-//     2^-29.9 at -0x1.000a489e91371p-1
-//   sAcos: low 2.1 at 0x1.fc0372p-1, high 0.79 at -0x1.0eabc4p-1, fastest 2^-14.7 at
-//     0x1.cb61b2p-1
-//   sAsin: low 2.1 at -0x1.03ef92p-1, high 0.8 at -0x1.139616p-1, fastest 2^-13.8 at
-//     -0x1.000a48p-1
+//   dAcos: low 2.1 at 0x1.3b5ce489f7c1p-1, high 0.82 at 0x1.332161ee86a4ap-1, fastest 2^-30.8
+//     at 0x1.f1ccfb895ccp-1
+//   dAsin: low 2.9 at 0x1.02b7958be71fep-1, high 0.84 at -0x1.0d22f7a7bcc1cp-1, fastest
+//     2^-29.9 at -0x1.00001dbcfa714p-1
+//   sAcos: low 2.4 at 0x1.14b532p-1, high 0.8 at -0x1.1054d8p-1, fastest 2^-14.7 at
+//     0x1.ca73bap-1
+//   sAsin: low 2.3 at 0x1.0261f6p-1, high 0.86 at -0x1.03bd1p-1, fastest 2^-13.8 at
+//     0x1.0001aap-1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

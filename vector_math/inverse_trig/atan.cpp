@@ -10,10 +10,10 @@
 // excepted; nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAtan: low 3.1 at 0x1.0042e9d7be481p+0, high 0.74 at -0x1.8cf9abd9093dep+1, fastest
-//     2^-28.6 at -0x1.3958d86816f4p-3
-//   sAtan: low 3.2 at 0x1.037p+0, high 0.89 at -0x1.671786p+0, fastest 2^-12.4 at
-//     -0x1.10019p+0
+//   dAtan: low 3.6 at 0x1.00d541d2cc894p+0, high 0.76 at 0x1.6cd1b9754166cp+1, fastest
+//     2^-28.6 at 0x1.39a4bcfb88bp-3
+//   sAtan: low 3.6 at -0x1.2d4f6p+0, high 0.94 at 0x1.8a89bep+0, fastest 2^-12.3 at
+//     0x1.31efep+0
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/inverse_trig/float_angle.h"

@@ -3,11 +3,11 @@
 // take them too. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAtan2: low 2.3 at -0x1.2f93015b52598p-1, 0x1.25f14c240685p-1, high 0.69 at
-//     0x1.8b0637501d9f4p-2, 0x1.c8b78c2bff98ep-1, fastest 2^-28.6 at -0x1.10d65d175ab38p-4,
-//     0x1.bb2e52458d1f4p-2
-//   sAtan2: low 2.9 at 0x1.938b44p-117, 0x1.7c96e6p-116, high 0.77 at 0x1.db9c66p-2,
-//     0x1.39714p-2, fastest 2^-12.1 at 0x1.0d80d2p-4, 0x1.6ab7c2p-3
+//   dAtan2: low 3 at -0x1.b878651db9d66p-1, 0x1.b5d45b82f1384p-1, high 0.76 at
+//     0x0.00000001a28afp-1022, 0x0.00000003d0676p-1022, fastest 2^-28.6 at
+//     0x1.c3313d0180874p-2, 0x1.f95f25038d1d4p-1
+//   sAtan2: low 3.4 at 0x1.b8c28cp-2, 0x1.b0cfp-1, high 0.84 at -0x1.49e99cp-1,
+//     0x1.abd054p-2, fastest 2^-12.1 at -0x1.59621ep-1, 0x1.ee4118p-1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/inverse_trig/float_angle.h"

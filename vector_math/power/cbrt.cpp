@@ -11,12 +11,12 @@
 //   x^(-1/3) = y (1 - e)^(-1/3),   e = 1 - x y^3
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dCbrt: 0.5 at 0x1.3370f6ef882d9p+2
-//   sCbrt: low 1.1 at -0x1.79da62p+77, high 0.5 at -0x1.ff72bcp+41
-//   dInvCbrt: 0.5 at 0x1.443506585b178p+750
-//   sInvCbrt: low 1.1 at 0x1.408d6ep-72, high 0.5 at 0x1.27ee58p+14
-//   dPow2o3: 0.51 at -0x1.688635abf7e83p-43
-//   sPow2o3: low 1.1 at 0x1.3f2b74p+67, high 0.5 at 0x1.4bf296p+94
+//   dCbrt: 0.51 at 0x1.0808f45942aacp+2
+//   sCbrt: low 1.3 at -0x1.6deb28p+38, high 0.5 at -0x1.080ea8p-103
+//   dInvCbrt: 0.52 at 0x1.00089fa436aadp+114
+//   sInvCbrt: low 1.3 at 0x1.0374eep+84, high 0.51 at 0x1.0c0968p+0
+//   dPow2o3: 0.51 at -0x1.57fdaac57e63ap+691
+//   sPow2o3: low 1.2 at 0x1.001084p-17, high 0.5 at 0x1.07feb2p+70
 #include <limits>
 
 #include "vector_math/control/function_record.h"

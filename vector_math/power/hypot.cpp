@@ -1,10 +1,10 @@
 // sqrt(a^2 + b^2) for doubles and floats. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dHypot: low 1.1 at 0x1.905696bf241cp+408, 0x1.13122043f0404p+401, high 0.75 at
-//     0x0.000000212ecd2p-1022, 0x0.8933c2bf0fb3bp-1022
-//   sHypot: low 1 at 0x1.55f99ep+77, 0x1.8122b8p+86, high 0.5 at 0x1.09031p+92,
-//     0x1.81e346p+100, fastest 2^-12.1 at 0x1.190bp+34, 0x1.c6b97cp+52
+//   dHypot: low 1.2 at 0x1.6d65727cf76aap-1021, 0x0.00000538564cap-1022, high 0.75 at
+//     0x0.f8d29b09af52cp-1022, 0x0.1bcff4a106e0fp-1022
+//   sHypot: low 1.1 at 0x1.af7138p-121, 0x1.73db8ep-115, high 0.5 at 0x1.30130cp-79,
+//     0x1.e33b02p-81, fastest 2^-11.9 at 0x1.9ff61cp+42, 0x1.01b8b2p+13
 #include "vector_math/arithmetic/modulus.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"

@@ -2,7 +2,7 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dInv: 0.5 at -0x1.4030daefb16bdp+854
-//   sInv: 0.5 at -0x1.0f988ap+25
+//   sInv: 0.5 at -0x1.a87a86p+18
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 

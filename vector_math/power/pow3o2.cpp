@@ -5,8 +5,8 @@
 // One formula serves all levels of doubles; floats at the lower ones take the rounded root alone.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dPow3o2: 0.5 at 0x1.0c3fc027f9947p-170
-//   sPow3o2: low 1.2 at 0x1.89a8f6p-10, high 0.5 at 0x1.258f2p-5
+//   dPow3o2: 0.5 at 0x1.28d96c76d1b83p-115
+//   sPow3o2: low 1.3 at 0x1.948562p+16, high 0.5 at 0x1.41c1p-54
 #include <limits>
 
 #include "numeric/two_part.h"

@@ -8,7 +8,7 @@
 //   dSqrt: 0.5 at 0x1.edba3660ab185p-345
 //   sSqrt: 0.5 at 0x1.fffff6p+13
 //   dInvSqrt: 0.5 at 0x1.1a8000d5dbadep-690
-//   sInvSqrt: 0.5 at 0x1.2eb516p-13, fastest 2^-11.9 at 0x1.391f92p+17
+//   sInvSqrt: 0.5 at 0x1.fb5a24p-82, fastest 2^-11.9 at 0x1.51eff6p+71
 #include <limits>
 
 #include "vector_math/control/function_record.h"

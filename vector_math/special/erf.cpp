@@ -5,9 +5,9 @@
 // with c the nearest of the nodes of erf_nodes.h. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dErf: low 2.2 at 0x1.046326a1cdb47p-8, high 0.68 at 0x1.3b13cfed47216p-13, fastest
-//     2^-34.2 at 0x1.fe6b68d8b83adp-9
-//   sErf: 0.5 at 0x1.a4eebcp+0, fastest 2^-13.1 at -0x1.78c1cap+1
+//   dErf: low 2.4 at 0x1.00f7107f77d5ap-8, high 0.76 at 0x1.befe75e208f89p-22, fastest
+//     2^-34.2 at 0x1.ffcee3fe2ap-9
+//   sErf: 0.5 at -0x1.66f7f6p+0, fastest 2^-13.1 at -0x1.78e834p+1
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/special/erf_nodes.h"

@@ -17,10 +17,10 @@
 // differs between the functions and levels, for erfc even with the place in the array.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dErfc: 0.6 at 0x1.6dc0e482592d8p-1
-//   sErfc: 0.5 at 0x1.1f3148p+3, fastest 2^-11.9 at 0x1.1e50aep+3
-//   dCdfNorm: 0.57 at -0x1.c55009cc3d658p+4
-//   sCdfNorm: 0.5 at -0x1.bdd1bap+2
+//   dErfc: 0.71 at 0x1.7849e9adfb46cp-1
+//   sErfc: 0.51 at 0x1.2ebf0ap+2, fastest 2^-11.9 at 0x1.1f8e62p+3
+//   dCdfNorm: 0.62 at -0x1.6c6b3fa5646e6p+4
+//   sCdfNorm: 0.51 at -0x1.b6c25ep+2
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/exp_log/exp_reduction.h"

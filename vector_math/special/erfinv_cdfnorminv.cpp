@@ -13,18 +13,18 @@
 // with Q a polynomial on eighths of the binades of L.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dErfInv: low 1.8 at -0x1.8c66e407e07cbp-1, high 0.52 at -0x1.e569f27364c52p-2, fastest
-//     2^-30.1 at -0x1.ffeaa332d8654p-2
-//   sErfInv: low 0.6 at -0x1.fd549ap-2, high 0.5 at 0x1.c014dep-3, fastest 2^-16.4 at
-//     -0x1.ffeaa4p-2
-//   dErfcInv: low 2.3 at 0x1.ed166642e7b97p-2, high 0.52 at 0x1.0d4b06c64d9d7p-1, fastest
-//     2^-30.1 at 0x1.000aae6693cd6p-1
-//   sErfcInv: low 0.53 at 0x1.3e4712p-8, high 0.5 at 0x1.45d04ep-88, fastest 2^-16.6 at
-//     0x1.00ca8p-1
-//   dCdfNormInv: low 2.4 at 0x1.60a80cf2059d5p-3, high 0.52 at 0x1.ec384fe1e149ep-1, fastest
-//     2^-30.1 at 0x1.000aae6693cd6p-2
-//   sCdfNormInv: low 0.53 at 0x1.02afap-2, high 0.5 at 0x1.068722p-14, fastest 2^-16.7 at
-//     0x1.3f972ep-2
+//   dErfInv: low 1.9 at 0x1.8f4ae765e78f4p-1, high 0.54 at -0x1.ff3cd59e2f8a8p-2, fastest
+//     2^-30.1 at -0x1.ffffc788a6556p-2
+//   sErfInv: low 0.64 at 0x1.ffd5e6p-2, high 0.5 at 0x1.82bacep-2, fastest 2^-16.4 at
+//     -0x1.fffdbp-2
+//   dErfcInv: low 2.5 at 0x1.c43276975822ap-3, high 0.54 at 0x1.00619530e83acp-1, fastest
+//     2^-30.1 at 0x1.00001c3bacd55p-1
+//   sErfcInv: low 0.63 at 0x1.0048aap-1, high 0.51 at 0x1.941602p-93, fastest 2^-16.4 at
+//     0x1.0002cep-1
+//   dCdfNormInv: low 2.7 at 0x1.ce9ee79e10258p-6, high 0.54 at 0x1.3dc922a09d1fbp-5, fastest
+//     2^-30.1 at 0x1.00001c3bacd55p-2
+//   sCdfNormInv: low 0.62 at 0x1.3fb2a4p-2, high 0.5 at 0x1.867f34p-94, fastest 2^-16.4 at
+//     0x1.0004aap-2
 #include <limits>
 
 #include "vector_math/control/function_record.h"

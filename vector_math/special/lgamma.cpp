@@ -9,8 +9,8 @@
 // digits, and elsewhere 80-bit numbers do.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dLGamma: 0.79 at -0x1.0126226035c9ap+2
-//   sLGamma: 0.5 at 0x1.155e6cp+8
+//   dLGamma: 1.2 at -0x1.0001e8ff23e32p+3
+//   sLGamma: 0.5 at 0x1.347d44p+8
 
 #include "vector_math/special/lgamma.h"
 #include "vector_math/control/function_record.h"

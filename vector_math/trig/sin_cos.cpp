@@ -12,14 +12,14 @@
 // Beyond the range of these products all levels go the way of any_size.h.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dSin: low 3.7 at 0x1.df60494cf01e4p+16, high 0.5 at 0x1.da6e95f00b516p+471, fastest
-//     2^-27.3 at -0x1.39941f884ab51p+5
-//   dCos: low 3.8 at -0x1.34bdff0ede7a4p+21, high 0.5 at 0x1.0b9887a62ce6cp+5, fastest
-//     2^-27.3 at 0x1.c33a7a796c11p+4
-//   sSin: low 2.5 at 0x1.1f8bccp+13, high 0.8 at 0x1.1aeecep+6, fastest 2^-12.7 at
-//     0x1.ab411p+4
-//   sCos: low 2.4 at 0x1.0e874ap+13, high 0.8 at -0x1.f71678p+5, fastest 2^-12.8 at
-//     -0x1.3443ccp+5
+//   dSin: low 3.7 at 0x1.df60494cf01e4p+16, high 0.5 at 0x1.c70fca88159a2p-8, fastest 2^-27.3
+//     at 0x1.1a73f856e98eap+6
+//   dCos: low 3.8 at -0x1.34bdff0ede7a4p+21, high 0.5 at 0x1.c44b65c80796p+3, fastest 2^-27.3
+//     at -0x1.8fcd0a521becp+3
+//   sSin: low 2.5 at 0x1.1f8bccp+13, high 0.8 at 0x1.de444cp+4, fastest 2^-6.4 at
+//     0x1.c6de46p+17
+//   sCos: low 2.4 at 0x1.0e874ap+13, high 0.8 at -0x1.468b78p+6, fastest 2^-12.8 at
+//     0x1.ab41b4p+5
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/any_size.h"

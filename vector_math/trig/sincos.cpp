@@ -1,10 +1,10 @@
 // sin x and cos x together, into two arrays.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dSinCos: low 1.8 at 0x1.082b55f7b9p+978, high 0.52 at -0x1.cf317f39e48dcp+5, fastest
-//     2^-34.7 at 0x1.855c670be9becp+6
-//   sSinCos: low 1.7 at 0x1.838b1p+5, high 0.56 at 0x1.eef0eep+3, fastest 2^-16.1 at
-//     0x1.519afp+4
+//   dSinCos: low 2.6 at 0x1.156f71d74dde2p+446, high 0.54 at 0x1.60a7d68184d4p+3, fastest
+//     2^-34.7 at 0x1.dd211f179e074p+5
+//   sSinCos: low 1.9 at -0x1.3e8bd6p+4, high 0.56 at -0x1.0f2f44p+6, fastest 2^-16.1 at
+//     0x1.10e782p+6
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/sine_cosine.h"

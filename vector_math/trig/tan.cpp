@@ -7,10 +7,10 @@
 // the two more accurate levels with their neighbours.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTan: low 4.2 at -0x1.4b62001c179c5p+15, high 0.96 at -0x1.534c6a361c378p+4, fastest
-//     2^-35.4 at 0x1.8dbbed5e758c4p+6
-//   sTan: low 3.9 at 0x1.1a4f48p+13, high 0.93 at -0x1.731a12p+5, fastest 2^-13.4 at
-//     0x1.83fe2cp+16
+//   dTan: low 4.2 at -0x1.4b62001c179c5p+15, high 0.98 at -0x1.4d0222e17c096p+5, fastest
+//     2^-35.4 at -0x1.b740bbed8ca28p+4
+//   sTan: low 3.9 at 0x1.1a4f48p+13, high 0.94 at 0x1.5ceb7ep+6, fastest 2^-4.4 at
+//     0x1.bf3dc6p+16
 #include <initializer_list>
 
 #include "vector_math/control/function_record.h"
