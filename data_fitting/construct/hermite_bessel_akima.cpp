@@ -116,12 +116,15 @@ struct Akima {
   static constexpr int64_t margin = 2;
 
   /// Where the slope hardly changes on either side, the plain mean. A sum of changes that is on the
-  /// limit or not a number counts as small only when `strict`.
+  /// limit of doubles, or not a number, counts as small only when `strict`.
   template <class V>
   static V mean(V before, V after, V change_after, V change_before, bool strict) {
-    constexpr RealOf<V> limit = sizeof(RealOf<V>) == sizeof(double) ? 1e-10 : 1e-6;
+    constexpr bool wide = sizeof(RealOf<V>) == sizeof(double);
+    constexpr RealOf<V> limit = wide ? 1e-10 : 1e-6;
     const V changes = change_after + change_before;
-    const MaskOf<V> small = strict ? negated(changes > limit) : changes < limit;
+    // The float next to 1e-6 lies below it, and so is small itself.
+    const MaskOf<V> below = wide ? changes < limit : changes <= limit;
+    const MaskOf<V> small = strict ? negated(changes > limit) : below;
     const V leaning =
         (change_after * before + change_before * after) / select(small, all_lanes<V>(1), changes);
     return select(small, (before + after) * RealOf<V>(0.5), leaning);

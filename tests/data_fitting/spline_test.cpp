@@ -184,6 +184,25 @@ TYPED_TEST(Spline, HasTheExactDerivatives) {
     expect_pieces<TypeParam>(problem, cubics(problem, derivatives), 4);
 }
 
+/// Between slopes of 0 and w, with changes of 2w on one side only: their mean while 2w is small. In
+/// the middle of large tasks, doubles on the limit count as small.
+TYPED_TEST(Spline, OfAkimasKindTakesPlainMeansWhereSlopesHardlyChange) {
+  using T = TypeParam;
+  constexpr bool wide = sizeof(T) == sizeof(double);
+  const T limit = wide ? T(1e-10) : T(1e-6);
+  for (const size_t nx : {16, 600})
+    for (const int steps : {-1, 0, 1}) {
+      const T changes = steps == 0 ? limit : std::nextafter(limit, static_cast<T>(steps));
+      Problem problem{akima, Numbers(nx), Numbers(nx), DF_NO_CONDITION};
+      for (size_t i = 0; i < nx; ++i) problem.x[i] = static_cast<double>(i);
+      problem.y[7] = changes / 2;
+      const Build<T> build(problem, 1, 0, DF_BY_FUNCTION);
+      EXPECT_EQ(construct<T>(akima, build.task, 0, test::serial_threader), DF_OK);
+      const bool small = steps < 0 || (steps == 0 && (!wide || nx == 600));
+      EXPECT_EQ(build.c[4 * 6 + 1], small ? changes / 4 : 0) << nx << " " << steps;
+    }
+}
+
 /// Data of a polynomial, with the boundary values that it has, give the polynomial back.
 TYPED_TEST(Spline, ReproducesPolynomials) {
   std::mt19937 random(5);
