@@ -115,7 +115,7 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
       // One thread takes them: it pays where every thread would have taken them twice, and later
       // where powers are summed one by one all the same. Small calls don't ask.
       const int64_t least_coverage = (Pieces::ordering.power_by_power ? 8 : 2) * threads;
-      if ((n >= 32 || view.nx >= 128) && !uses_values(kind) && span.empty() &&
+      if ((n >= 32 || (n > 0 && view.nx >= 128)) && !uses_values(kind) && span.empty() &&
           coverage(view, n, in.limits) > static_cast<T>(least_coverage))
         wholes.take(pieces, functions);
       return share(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t) {

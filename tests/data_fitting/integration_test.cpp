@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cfenv>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -252,6 +253,17 @@ TYPED_TEST(Integration, SplitsChangeNothing) {
     for (size_t i = 0; i < n; ++i)
       for (size_t f = 0; f < 2; ++f) ASSERT_EQ(by_function[f * n + i], expected[2 * i + f]);
   }
+}
+
+/// Callers may trap exceptions.
+TYPED_TEST(Integration, OfNoPairsComputesNothing) {
+  std::vector<double> x(200);
+  for (size_t i = 0; i < x.size(); ++i) x[i] = static_cast<double>(i);
+  Request<TypeParam> spline(x, 2, 0, std::vector<double>(2 * x.size(), 1));
+  std::feclearexcept(FE_ALL_EXCEPT);
+  spline({}, {});
+  EXPECT_EQ(std::fetestexcept(FE_ALL_EXCEPT), 0);
+  EXPECT_EQ(spline.status, DF_OK);
 }
 
 TYPED_TEST(Integration, SpreadLimits) {
