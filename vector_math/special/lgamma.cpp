@@ -9,7 +9,7 @@
 // digits, and elsewhere 80-bit numbers do.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dLGamma: 1.2 at -0x1.0001e8ff23e32p+3
+//   dLGamma: 1.1 at -0x1.00fea7217c36p+2
 //   sLGamma: 0.5 at 0x1.347d44p+8
 
 #include "vector_math/special/lgamma.h"
@@ -138,8 +138,8 @@ struct Double {
       const V high = flip_sign(log_gamma.high, bits(x)), low = flip_sign(log_gamma.low, bits(x));
       const TwoPart<V> sum = exact_sum(high, -log.high);
       r = sum.high + (sum.low + (low - log.low));
-      // Sums that have lost more than two bits.
-      const V least = larger(0.25 * magnitude(high), 0.5 * one);
+      // Sums that have lost more than a bit.
+      const V least = larger(0.5 * magnitude(high), 0.5 * one);
       other |= negative & negated(small) & (magnitude(r) < least);
     }
     if (any_lane(small))

@@ -30,9 +30,10 @@ inline TwoPart<V> log_gamma_in_parts(V x) {
   const TwoPart<V> value = value_in_parts<11>(log_gamma_place(x));
   const MaskOf<V> factored = x < 4.0;
   if (!any_lane(factored)) return value;
-  const TwoPart<V> less_2 = ordered_sum(all_lanes<V>(-2), x);
-  TwoPart<V> factor = exact_product(x - 1.0, less_2.high);
-  factor.low += (x - 1.0) * less_2.low;
+  const TwoPart<V> less_1 = ordered_sum(all_lanes<V>(-1), x),
+                   less_2 = ordered_sum(all_lanes<V>(-2), x);
+  TwoPart<V> factor = exact_product(less_1.high, less_2.high);
+  factor.low += less_1.high * less_2.low + less_1.low * less_2.high;
   return select(factored, factor * value, value);
 }
 
