@@ -171,8 +171,17 @@ static int32_t find_directions(const Observations<T>& data, const ThreadVectors<
   int64_t info = 0;
   LinearAlgebra<T>::syev("V", "U", &p, V, &p, eigenvalues, eigenvalues + p, &work_size, &info);
   if (info != 0) return RSG_SS_ROBUST_EIGENVALUES_FAILED;
-  for (int64_t k = 0; k < p; ++k)
-    for (int64_t j = 0; j < p; ++j) V[k * p + j] *= scaled.variables[j].inverse_scale;
+  // A variable without scale has a direction of its own. What rounding leaves there of the others
+  // is no direction in which to measure.
+  for (int64_t k = 0; k < p; ++k) {
+    T* const direction = V + k * p;
+    T measured = 0;
+    for (int64_t j = 0; j < p; ++j)
+      if (scaled.variables[j].inverse_scale != 0) measured += direction[j] * direction[j];
+    const bool is_noise = measured < std::numeric_limits<T>::epsilon();
+    for (int64_t j = 0; j < p; ++j)
+      direction[j] *= is_noise ? 0 : scaled.variables[j].inverse_scale;
+  }
   return RSG_SS_OK;
 }
 

@@ -203,6 +203,30 @@ TYPED_TEST(RobustEstimates, CovarianceIsNotSpoiled) {
   }
 }
 
+TYPED_TEST(RobustEstimates, CovarianceDependsOnNoOrderOfVariables) {
+  using T = TypeParam;
+  const int64_t p = 4, n = 100;
+  Data<T> data(p, n, RSG_SS_BY_OBSERVATION, contaminated<T>(p, n));
+  // More than half of one variable are equal, so that it has no robust scale. It begins as the
+  // first and moves on.
+  for (int64_t i = 0; i < n; ++i)
+    if (i % 5 < 3) data.x[i * p] = 0;
+  std::vector<T> first_cov;
+  for (int64_t place = 0; place < p; ++place) {
+    RobustResults<T> results(data.task, p, {T(.4), T(.001), T(.001), 0});
+    ASSERT_EQ(
+        Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader),
+        RSG_SS_OK);
+    if (place == 0) first_cov = results.cov;
+    const auto at_first = [=](int64_t v) { return v == place ? 0 : v < place ? v + 1 : v; };
+    for (int64_t i = 0; i < p; ++i)
+      for (int64_t j = 0; j < p; ++j)
+        EXPECT_NEAR(results.cov[i * p + j], first_cov[at_first(i) * p + at_first(j)], 1e-4);
+    for (int64_t i = 0; i < n && place + 1 < p; ++i)
+      std::swap(data.x[i * p + place], data.x[i * p + place + 1]);
+  }
+}
+
 TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
   using T = TypeParam;
   const int64_t p = 5, n = 3000;
