@@ -52,14 +52,12 @@ static inline void take_coefficients(V W, V w, int64_t i, Coefficients<T>& c) {
   }
 }
 
-/// The same where all weights together are so small that 1/(W+w) or its square is infinite: weights
-/// count by their ratios, which larger ones have too.
+/// The same where all weights together are so small that 1/(W+w) or its square is infinite: their
+/// ratios take the place of the weights.
 template <class T>
 static void take_small_coefficients(T W, int64_t i, Coefficients<T>& c) {
-  constexpr T scale = 0x1p100;
-  const T w = c.own_weights[i], r = 1 / (W * scale + w * scale);
-  const T q = w * scale * r, f = W * scale * r;
-  c.own_weights[i] = w * scale, c.r[i] = r, c.f[i] = f, c.g[i] = q * W;
+  const T w = c.own_weights[i], q = w / (W + w), f = W / (W + w);
+  c.own_weights[i] = q, c.r[i] = 1, c.f[i] = f, c.g[i] = q * W;
   c.a3[i] = q * f * (W - w), c.a4[i] = c.g[i] * (f * f - f * q + q * q);
   c.b3[i] = -3 * q, c.b4[i] = 6 * q * q, c.e4[i] = -4 * q;
 }
@@ -434,7 +432,7 @@ struct Kernel {
         });
         // True of no weights but those that begin below 1e-19, or 1e-154 in doubles.
         const T least = std::sqrt(std::numeric_limits<T>::min());
-        for (int64_t i = 0; i < count && before[i] + c.own_weights[i] < least; ++i)
+        for (int64_t i = 0; i < count && std::fabs(before[i] + c.own_weights[i]) < least; ++i)
           take_small_coefficients(before[i], i, c);
         c.w = c.own_weights;
       }

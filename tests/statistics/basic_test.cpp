@@ -585,4 +585,24 @@ TYPED_TEST(BasicEstimates, HoldForValuesAndWeightsOfAnySize) {
   }
 }
 
+/// Neither tiny weights nor a negative sum of the first ones take a fourth power out of the range.
+TYPED_TEST(BasicEstimates, InOnePassHoldForFourthPowersOfAnyWeight) {
+  using T = TypeParam;
+  constexpr bool wide = std::is_same_v<T, double>;
+  constexpr T scale = wide ? 0x1p235 : 0x1p24, least = wide ? 0x1p-520 : 0x1p-66;
+  const struct {
+    std::vector<T> weights;
+    T raw_moment_4;
+  } cases[] = {{{-1, 3, 1}, 76}, {{least, 3 * least, least}, 52}};
+  for (const auto& test : cases) {
+    Data<T> data(1, 3, RSG_SS_BY_VARIABLE, {2 * scale, 3 * scale, scale}, test.weights);
+    T result;
+    data.task.raw_moment_4 = &result;
+    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_RAW_MOMENT_4, RSG_SS_ONE_PASS,
+                                   &test::serial_threader),
+              0);
+    EXPECT_NEAR(result / (scale * scale * scale * scale), test.raw_moment_4, 500 * this->epsilon);
+  }
+}
+
 }  // namespace
