@@ -77,8 +77,8 @@ int32_t interpolate_sides(const Interpolation<T>& in, int64_t first, int64_t cou
     if (side == inside) {
       if (group.count > 0)
         status = find_cells(in.search, group.count, group.site, sorted_from, group.cell);
-      store_cells(in, first, count, cell, status, sides.place);
       if (status < 0) break;
+      store_cells(in, first, count, cell, status, sides.place);
     }
     if (group.count > 0) status = interpolate_side(in, side, group);
   }

@@ -195,7 +195,7 @@ template <class T>
       const ThreaderTable* threading) {                                                            \
     if (task == nullptr) return DF_NO_TASK;                                                        \
     const bool has_extras = datahint || le || re || i_cb || search_cb;                             \
-    if (nsite == 1 && type == 0 && sitehint != DF_UNIFORM_SITES && !has_extras &&                  \
+    if (nsite == 1 && type == 0 && (sitehint & DF_UNIFORM_SITES) == 0 && !has_extras &&            \
         ozr::is_plain_request(*task, ndorder, rhint))                                              \
       return ozr::interpolate_plain_site(*task, *site, ndorder, dorder, r);                        \
     return ozr::interpolate_sites(task, type, nsite, site, sitehint, ndorder, dorder, datahint, r, \

@@ -375,6 +375,13 @@ TYPED_TEST(Interpolation, CellsOfAFailedSearch) {
   line({0.5, 1.5});
   EXPECT_EQ(line.status, -5);
   EXPECT_EQ(line.cells, (std::vector<int32_t>{0, sizeof(TypeParam) == sizeof(double) ? 7 : 0}));
+  // With pieces of the caller's, cells are handed over once all of a block are known.
+  line.right = record<'r', 0>;
+  for (const size_t n : {2, 40}) {
+    line(std::vector<TypeParam>(n, 0.5));
+    EXPECT_EQ(line.status, -5);
+    EXPECT_EQ(line.cells, std::vector<int32_t>(n, -77));
+  }
 }
 
 TYPED_TEST(Interpolation, CallbacksGetPiecesThatBeginABreakpoint) {
@@ -453,6 +460,13 @@ TYPED_TEST(Interpolation, SpreadSites) {
   const T first = T(0.1), last = T(0.7), step = (last - first) / 99;
   const std::vector<T> r = line({first, last}, 100);
   for (int i = 0; i < 100; ++i) EXPECT_EQ(r[i], static_cast<T>(i) * step + first);
+  // Whatever else is said of it, a single one isn't taken for a listed site: layouts are checked.
+  line.rhint = 5;
+  for (const int64_t others : {0, 1, 64}) {
+    line.sitehint = DF_UNIFORM_SITES | others;
+    line({first, last}, 1);
+    EXPECT_EQ(line.status, DF_BAD_RHINT) << others;
+  }
 }
 
 /// Orders of operations that show in the last digit.
