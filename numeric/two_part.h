@@ -122,4 +122,13 @@ inline V subnormal(TwoPart<V> places) {
   return from_bits<V>(bits(sum.high + (sum.low + places.low)) - bits(0x1p52));
 }
 
+/// places 2^-1074, rounded once, for any that are not negative. A subnormal one is flushed where
+/// the registers do so: then they read it as zero, too.
+template <class V>
+inline V from_last_places(TwoPart<V> places) {
+  const V sum = value_of(places), normal = from_bits<V>(bits(sum) - (uint64_t{1074} << 52));
+  const V small = subnormal(places);
+  return select<V>(sum < 0x1p52, zero_where<V>(small == 0.0, small), normal);
+}
+
 }  // namespace ozr

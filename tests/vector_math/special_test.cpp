@@ -19,7 +19,7 @@ TEST(Special, Accuracy) {
       {DOUBLE_LEVELS(Erf), quad(erfq), {{-6, 6}}, {2.5, 0.72, 1e-10}},
       {DOUBLE_LEVELS(Erf), quad(erfq), {{1e-200, 0.1}}, {2.5, 0.72, 1e-10}},
       {DOUBLE_LEVELS(Erfc), quad(erfcq), {{-6, 26}}, {3.5, 0.6, 1e-15}},
-      {DOUBLE_LEVELS(Erfc), quad(erfcq), {{-1, 1}}, {3.5, 0.6, 1e-15}},
+      {DOUBLE_LEVELS(Erfc), quad(erfcq), {{-1, 1}}, {3.5, 0.54, 1e-15}},
       {DOUBLE_LEVELS(CdfNorm), quad(normal), {{-37, 8}}, {1, 0.6, 1e-15}},
       {DOUBLE_LEVELS(CdfNorm), quad(normal), {{-1, 1}}, {1, 0.6, 1e-15}},
       {DOUBLE_LEVELS(LGamma), reference(lgammal), {{0.5, 1024}}, {0.8, 0.8, 1e-15}},
@@ -118,7 +118,8 @@ TEST(Special, SpecialDoubles) {
   const double quiet = from_bits(uint64_t{0x7FF8000000001234}),
                nan = from_bits(uint64_t{0xFFF8000000000000});
   check_special_values<double, double>("dErfc", _efndErfc, 0.5,
-                                       {{27.226017111108362, tiny, 0},
+                                       {{26.546695222442391, 1.8537358092621331e-308, 0},
+                                        {27.226017111108362, tiny, 0},
                                         {27.226017111108366, 0, underflow},
                                         {1e300, 0, underflow},
                                         {infinity, 0, 0},
@@ -127,6 +128,7 @@ TEST(Special, SpecialDoubles) {
                                         {-1, 1.8427007929497148, 0}});
   check_special_values<double, double>("dCdfNorm", _efndCdfNorm, 0.5,
                                        {{1.3, from_bits(uint64_t{0x3FECE702AB8EF8A4}), 0},
+                                        {-37.525237293210544, 1.7857358183485049e-308, 0},
                                         {-37.61, from_bits(uint64_t{0x000087CE1876AF77}), 0},
                                         {-38.485408335567335, tiny, 0},
                                         {-38.48540833556735, 0, underflow},
@@ -186,6 +188,17 @@ TEST(Special, UnderflowBehindTheBlocks) {
   _efndErfc_50(5, x, r);
   EXPECT_EQ(_efnGetErrStatus(), underflow);
   EXPECT_EQ(r[0], r[4]);
+}
+
+/// Also where they stand beside results that are normal numbers.
+TEST(Special, SubnormalResultsAreFlushed) {
+  const double x[] = {26.6, 5.5, 26.53, 27};
+  double plain[4], flushed[4];
+  _efndErfc(4, x, plain);
+  const FlushMode flushing;
+  _efndErfc(4, x, flushed);
+  const double expected[] = {0, plain[1], plain[2], 0};
+  EXPECT_EQ(std::memcmp(flushed, expected, sizeof expected), 0);
 }
 
 TEST(Special, FlushedResultsKeepTheirSign) {

@@ -109,12 +109,7 @@ V any_size_power(V a, V b) {
   if (any_lane(low)) {
     const V last_places = from_bits<V>(power_of_two_bits<V>(m + 1074));
     const V scale = select<V>(both(low, exponent >= -1080.0), last_places, V{});
-    const TwoPart<V> places = {value.high * scale, value.low * scale};
-    const V sum = value_of(places), normal = from_bits<V>(bits(sum) - (uint64_t{1074} << 52));
-    // Registers that flush results read subnormal numbers as zeros, too.
-    V small = subnormal(places);
-    small = zero_where<V>(small == 0.0, small);
-    r = select<V>(low, select<V>(sum < 0x1p52, small, normal), r);
+    r = select<V>(low, from_last_places<V>({value.high * scale, value.low * scale}), r);
     r = zero_where<V>(exponent < -1080.0, r);
   }
   return r;

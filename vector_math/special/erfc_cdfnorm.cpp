@@ -5,7 +5,7 @@
 //
 // Three formulas, by the distance from 0:
 //
-//   1 - erf y   to 3/4 by the power series, of which short terms are taken off exactly
+//   1 - erf y   near 0 by the power series, of which short terms are taken off exactly
 //   1 - erf y   to 5 about the nodes of erf_nodes.h; for negative y to the end
 //   e^(-y^2) R  beyond, R a polynomial on eighths of the binades. The square, the exponential and
 //               their product with R are carried in two parts
@@ -17,9 +17,9 @@
 // differs between the functions and levels, for erfc even with the place in the array.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dErfc: 0.71 at 0x1.7849e9adfb46cp-1
+//   dErfc: 0.62 at 0x1.363bba2a0eb6p+2
 //   sErfc: 0.51 at 0x1.2ebf0ap+2, fastest 2^-11.9 at 0x1.1f8e62p+3
-//   dCdfNorm: 0.62 at -0x1.6c6b3fa5646e6p+4
+//   dCdfNorm: 0.64 at -0x1.9c90848bbcc8p+2
 //   sCdfNorm: 0.51 at -0x1.b6c25ep+2
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
@@ -32,9 +32,10 @@ namespace ozr {
 namespace {
 
 /// Both functions are a tail on one side of 0, where `outward` is positive, and `whole` less that
-/// tail on the other. From `end` on the tail is 0, and from `full` on the other side is `whole`.
+/// tail on the other. To `normal_to` the tail is a normal number, from `end` on it is 0, and from
+/// `full` on the other side is `whole`.
 struct Erfc {
-  static constexpr double whole = 2, near = 0.75, full = 5.9, far = 5, end = 27.5;
+  static constexpr double whole = 2, near = 0.5, full = 5.9, far = 5, normal_to = 26.5, end = 27.5;
   /// erf(x)/x less two short terms, in z = x^2.
   static constexpr double first = 289.0 / 256, third = -0.375;
   template <class V>
@@ -64,7 +65,8 @@ struct Erfc {
 };
 
 struct Normal {
-  static constexpr double whole = 1, near = 0.9375, full = 8.3, far = 7, end = 38.75;
+  static constexpr double whole = 1, near = 0.9375, full = 8.3, far = 7, normal_to = 37.5,
+                          end = 38.75;
   /// (Phi(x) - 1/2)/x less two short terms, in z = x^2.
   static constexpr double first = 51.0 / 128, third = -17.0 / 256;
   template <class V>
@@ -169,11 +171,17 @@ V tail_beyond(V ax) {
   place.t += y.low;
   const TwoPart<V> r = value_in_parts<11>(place);
 
-  // Rounded once, since the result may be subnormal.
   const auto [r_high, r_low] = halve(r.high);
-  const V power = from_bits<V>(power_of_two_bits<V>((k >> 7) + 200));
-  return (e * r_high + (e * (r_low + r.low) + e_rest * (r.high + r.low))) *
-         (power * (0x1p-200 * Function::whole / 2));
+  const V high = e * r_high, low = e * (r_low + r.low) + e_rest * (r.high + r.low);
+  // The least results are counted in last places first: they are rounded once, and no product
+  // underflows, which would stop the processor.
+  const MaskOf<V> least = ax > Function::normal_to;
+  const V places = zero_where<V>(negated(least), from_bits<V>(BitsOf<V>{} + 1074));
+  const V power =
+      from_bits<V>(power_of_two_bits<V>((k >> 7) + bits(places))) * (Function::whole / 2);
+  const V value = (high + low) * power;
+  if (!any_lane(least)) return value;
+  return select<V>(least, from_last_places<V>({high * power, low * power}), value);
 }
 
 /// The same for floats, whose squares are exact in a double.
