@@ -343,6 +343,19 @@ TEST(Arithmetic, SpecialComplexQuotients) {
   check_special_values("cDiv, fastest", common_form(_efncDiv_11), a_f, b_f, silent);
 }
 
+/// Complex quotients run under the caller's register: rounded down, 0 - 0 is -0.
+TEST(Arithmetic, QuotientsOfZeroFollowTheCallersRounding) {
+  const ozrComplexDouble zero = {0, 0}, divisors[] = {{2, 3}, {2, 0}};
+  for (const auto& divisor : divisors) {
+    ozrComplexDouble r;
+    _mm_setcsr(0x3F80);  // down
+    _efnzDiv(1, &zero, &divisor, &r);
+    _mm_setcsr(0x1F80);
+    EXPECT_FALSE(std::signbit(r.re));
+    EXPECT_TRUE(std::signbit(r.im));
+  }
+}
+
 /// An element may differ in its last digit beside one that is computed in another way.
 TEST(Arithmetic, QuotientsGoInPairs) {
   const ozrComplexDouble tested = {97, 1}, by = {69, 68}, zero_part = {1, 0}, other = {3, 4};
@@ -465,17 +478,22 @@ TEST(Arithmetic, FlushedPartsAreZeros) {
   EXPECT_EQ(results(), (std::array{0.0, 0.0, 0.0}));
 }
 
-/// The low halves of the smallest normal parts are subnormal.
+/// The low halves of the smallest normal parts are subnormal, and so are the last digits of small
+/// products, which break ties.
 TEST(Arithmetic, FlushingSparesNormalParts) {
-  const double small = 0x1.123456789ABCDp-1020;
+  const double small = 0x1.123456789ABCDp-1020, near_half = 1 + 0x1p-51,
+               tiny = 0x1.FFFFFFFFFFFFFp-947;
   const ozrComplexDouble a = {small, small}, shift = {0x1p100, 0}, one = {1, 1},
-                         large = {1, 0x1.123456789ABCDp503};
-  ozrComplexDouble product, quotient, small_quotient;
+                         large = {1, 0x1.123456789ABCDp503}, beside = {near_half, 1},
+                         by = {0, tiny};
+  ozrComplexDouble product, near_tie, quotient, small_quotient;
   {
     const FlushMode flushing;
     _efnzMul(1, &a, &shift, &product);
+    _efnzMul(1, &beside, &by, &near_tie);
   }
   EXPECT_EQ(product.re, small * 0x1p100);
+  EXPECT_EQ(near_tie.im, near_half * tiny);
   // Quotients run under the caller's register.
   _mm_setcsr(0x9FC0);
   _efnzDiv(1, &one, &a, &quotient);

@@ -142,7 +142,7 @@ struct HighQuotient {
     x *= 1.0, y *= 1.0, u *= 1.0, v *= 1.0;
     if (!all_finite(x, y) || !all_finite(u, v) || (u == 0 && v == 0)) {
       quotient_without_value(x, y, u, v, re, im);
-    } else if (u == 0 || v == 0) {
+    } else if (u == 0 || v == 0 || (x == 0 && y == 0)) {
       // One division for each part; a part that is 0 has the sign of its sum.
       re = x * u + y * v, im = y * u - x * v;
       if (u == 0) {

@@ -88,7 +88,8 @@ struct DoubleProduct {
   static MaskOf<V> beyond(V a, V b, V c, V d, V& re, V& im) {
     re = sum_of_close(exact_product(a, c), -exact_product(b, d));
     im = sum_of_close(exact_product(b, c), exact_product(a, d));
-    const auto lost = [](V part) { return outside(magnitude(part), 0x1p-950, 0x1p1020); };
+    // Below 2^-916 the last digits of a product may be subnormal, and flushed.
+    const auto lost = [](V part) { return outside(magnitude(part), 0x1p-916, 0x1p1020); };
     // The halves of a part must be normal numbers, or they might be flushed.
     return lost(re) | lost(im) |
            any_magnitude_outside<Zeros::inside>(0x1p-960, 0x1p1020, a, b, c, d);
