@@ -89,8 +89,11 @@ int32_t save(const rsgStreamState* stream, Medium medium) {
   return written ? 0 : medium.statuses.not_written;
 }
 
+/// Whether the chunk is one of the library's; programs have the other ids.
+bool is_own(uint32_t id) { return id > 0 && id <= sobol_point; }
+
 /// Whether the generators write to the chunk, so that no other stream may see it.
-bool is_written(uint32_t id) { return id <= sobol_point && id != sobol_directions; }
+bool is_written(uint32_t id) { return is_own(id) && id != sobol_directions; }
 
 int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   uint32_t id, size;
@@ -100,8 +103,7 @@ int32_t load_chunk(rsgStreamState* stream, uint8_t version, Medium& medium) {
   if ((version == 1 && !medium.read(key)) || !medium.read(size) || size > medium.left)
     return medium.statuses.short_read;
   // The library's own ids stand once: of two, a copy of the stream would find the other one.
-  if (id > 0 && id <= sobol_point && find_chunk(stream, id) != nullptr)
-    return medium.statuses.bad_header;
+  if (is_own(id) && find_chunk(stream, id) != nullptr) return medium.statuses.bad_header;
   void* data = allocate_bytes(size);
   if (data == nullptr) return RSG_NO_MEMORY;
   int32_t status = medium.read(data, size) ? 0 : medium.statuses.short_read;

@@ -87,6 +87,17 @@ TEST(SavedStreams, KeepChunksAndShareWhatCopiesShare) {
   EXPECT_TRUE(refused == nullptr);
 }
 
+TEST(SavedStreams, ShareKeyedDataOfPrograms) {
+  for (const uint32_t id : {0u, 14u}) {
+    const Stream stream(RSG_MCG31M1);
+    void* data = std::memset(ozr::allocate_bytes(8), 5, 8);
+    uint64_t key[2];
+    __rsgGenerateNewGlobalRODataTableEntryId(key, data);
+    __rsgAddChunk(stream, id, key, data, 8);
+    EXPECT_EQ(__rsgSearchChunk(Stream::loaded(saved(stream)), id), data) << id;
+  }
+}
+
 TEST(SavedStreams, KeepTheSetUpsOfDistributions) {
   const Stream stream(RSG_MT19937, {7});
   int32_t r[50], expected[50];
