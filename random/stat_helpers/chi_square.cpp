@@ -9,6 +9,7 @@
 // N. M. Temme, The asymptotic expansion of the incomplete gamma functions, 1979.
 //
 // The quantile solves for the smaller of the two tails, so that it keeps its digits at both ends.
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -64,7 +65,7 @@ static Tails tails(double a, double x) {
   if (x <= 1 || x <= a) {
     double term = 1, sum = 1;
     for (double r = a + 1; term > precision * sum; ++r) sum += term *= x / r;
-    const double lower = f / a * sum;
+    const double lower = std::min(f / a * sum, 1.0);
     return {lower, 1 - lower};
   }
   // From the outside in, the fraction is a product of quotients c d.
@@ -116,7 +117,8 @@ static double quantile(double a, double p) {
 
 double __rsgdChi2CDF(double df, double x) {
   if (std::isnan(df) || std::isnan(x)) return df + x;
-  return df <= 0 ? 0 : ozr::tails(df / 2, x / 2).lower;
+  const double a = df / 2;
+  return a <= 0 ? 0 : ozr::tails(a, x / 2).lower;
 }
 
 double __rsgdChi2PDF(double df, double x) {

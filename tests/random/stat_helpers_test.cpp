@@ -38,6 +38,8 @@ TEST(ChiSquare, EndsAtTheLimits) {
   EXPECT_EQ(__rsgdChi2CDF(3, infinity), 1);
   EXPECT_EQ(__rsgdChi2CDF(3, 0), 0);
   EXPECT_EQ(__rsgdChi2CDF(0, 3), 0);
+  EXPECT_EQ(__rsgdChi2CDF(5e-324, 3), 0);  // half of it is 0
+  EXPECT_LE(__rsgdChi2CDF(1e-300, 0.1), 1);
   EXPECT_EQ(__rsgdChi2CDF(infinity, 3), 0);
   EXPECT_EQ(__rsgdChi2CDF(1e17, 1e16), 0);
   EXPECT_EQ(__rsgdChi2CDF(1e16, 1e17), 1);
