@@ -31,7 +31,9 @@ class NegativeBinomialTail {
 
   /// The number for u, which is known to be least or more.
   int32_t number(double u, int32_t least) const {
-    const double above = 1 - u + excess, first = least - 1, last = INT32_MAX;
+    // Where the total is below 1, nothing would be left above the last ones.
+    const double above = std::max(1 - u + excess, (1 - u) / 2);
+    const double first = least - 1, last = INT32_MAX;
     double x = p > 0 ? std::clamp(__rsgdLn(above) / ln_q - 1, first, last) : first;
     // Behind a step below 1e-3 the next one would be below 1e-7. With a tiny a, rounding alone can
     // be more.
