@@ -71,14 +71,16 @@ int32_t reject(rsgStreamState* stream, int32_t n, Result* r, const PartOf& part_
     for (int k = 0; k < parts; ++k)
       if (candidates[k].count > 0) test(k, candidates[k]);
 
+    // Not into r at once: should the next draw fail, a rejected number would stay there.
+    Result results[most_pairs];
     int32_t next[parts] = {}, produced = 0;
     for (int32_t i = 0; i < pairs; ++i) {
       const auto& list = candidates[part[i]];
       const int32_t k = next[part[i]]++;
-      r[produced] = list.result[k];
+      results[produced] = list.result[k];
       produced += list.accepted[k];
     }
-    r += produced;
+    r = std::copy_n(results, produced, r);
     n -= produced;
     rejected = produced > 0 ? 0 : rejected + pairs;
   }

@@ -233,10 +233,10 @@ TEST(Distributions, KnownNumbers) {
       {"beyond all integers", {.999}, integers(_rsgiRngNegbinomial, 1e-3, 1e-12), {INT32_MAX}, 1},
       // Far out, where u = 1 - (1 - p)^(k + 1).
       {"long tail, negative binomial",
-       {.5, .999, .00006},
+       {.5, .999, .00006, 1 - 0x1p-53},
        integers(_rsgiRngNegbinomial, 1., 1e-6),
-       {693146, 6907751, 60},
-       3},
+       {693146, 6907751, 60, 37429929},
+       4},
       // A zero where the tails take a logarithm gives nothing, the next pair a common number.
       {"zero, Poisson", {.953, 0, .3, .5}, integers(_rsgiRngPoisson, 30.), {31}, 4},
       {"zero, hypergeometric",
@@ -259,6 +259,26 @@ TEST(Distributions, KnownNumbers) {
       EXPECT_NEAR(r, expected, 1e-7 * std::fabs(expected));
     }
     EXPECT_EQ(test::fed_count, c.used);
+  }
+}
+
+/// A failure leaves the numbers accepted so far, and what was rejected last doesn't follow them.
+TEST(Distributions, LeaveTheRestWhenDrawsFail) {
+  const struct {
+    Generator distribution;
+    int32_t accepted;
+  } cases[] = {
+      {generator("Poisson", _rsgiRngPoisson, {30}, {30}), 31},
+      {generator("hypergeometric", _rsgiRngHypergeometric, {400000, 15000, 100000}, {1, 1, 1}),
+       3725},
+      {generator("negative binomial", _rsgiRngNegbinomial, {500, .3}, {1, .3}), 1158},
+  };
+  for (const auto& [distribution, accepted] : cases) {
+    const Stream stream = test::fed_stream({.3, .5, .956, 0});
+    test::fed_most = 4;
+    std::vector<int32_t> r(3, -7);
+    EXPECT_EQ(distribution.draw(stream, 2, r.data()), -1) << distribution.name;
+    EXPECT_EQ(r, (std::vector{accepted, -7, -7})) << distribution.name;
   }
 }
 
