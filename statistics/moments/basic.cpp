@@ -209,9 +209,11 @@ template <class T>
 static void read_results(const Call<T>& call, Moments<double>& moments) {
   const double W = moments.weight, freedom = degrees_of_freedom<double>(moments);
   // A single observation has no variance: its distance from the mean is 0, that from a given mean
-  // is lost.
+  // is lost. Whether there was one is asked as when it was written: the square of a weight that is
+  // kept as a float isn't that of doubles.
+  const bool single = degrees_of_freedom<T>(moments) == 0;
   const auto central_sum = [&](double variance) {
-    if (freedom != 0) return variance * freedom;
+    if (!single) return variance * freedom;
     return call.uses(RSG_SS_KNOWN_MEAN) ? std::numeric_limits<double>::quiet_NaN() : 0;
   };
   for (int64_t i = 0; i < call.included.count(); ++i) {

@@ -605,4 +605,22 @@ TYPED_TEST(BasicEstimates, InOnePassHoldForFourthPowersOfAnyWeight) {
   }
 }
 
+TYPED_TEST(BasicEstimates, GoOnFromASingleWeightedObservation) {
+  using T = TypeParam;
+  for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
+    Data<T> data(1, 4, RSG_SS_BY_VARIABLE, {2, 3, 5, 4}, {T(0.3), 1, 1, 1});
+    const Exact exact(data);
+    Results<T> results(data.task, 1);
+    for (const int64_t first : {0, 1}) {
+      const int64_t count = first == 0 ? 1 : 3;
+      rsgSSTask task = data.task;
+      task.observations = &count, task.x = &data.x[first], task.weights = &data.weights[first];
+      EXPECT_EQ(Statistics<T>::basic(&task, RSG_SS_CENTRAL_MOMENT_2 | RSG_SS_COV, method,
+                                     &test::serial_threader),
+                0);
+    }
+    expect_results(results, exact, 50 * this->epsilon, RSG_SS_CENTRAL_MOMENT_2 | RSG_SS_COV);
+  }
+}
+
 }  // namespace
