@@ -113,27 +113,31 @@ TYPED_TEST(StreamQuantiles, OfTheFirstBlockAreItsOwnNumbers) {
   EXPECT_FALSE(std::signbit(stream.quantiles[1]));
 }
 
-/// Few are found without merging all lists, but where NaNs stand in them.
+/// Few are found without merging all lists, but where NaNs stand in them, or where there are more
+/// than 64: coarse accuracies have many.
 TYPED_TEST(StreamQuantiles, DoNotDependOnHowManyAreWanted) {
   using T = TypeParam;
-  constexpr int64_t n = 20000;
   std::vector<T> orders(1001);
   for (int k = 0; k <= 1000; ++k) orders[k] = static_cast<T>(k) / 1000;
   const struct {
     const char* name;
+    double accuracy;
+    int64_t n;
     T step;
     int64_t nan_every;
-  } cases[] = {{"all unequal", 1, n + 1}, {"equal ones", 3000, n + 1}, {"with NaNs", 1, 700}};
+  } cases[] = {{"all unequal", 0.003, 20000, 1, 0},
+               {"equal ones", 0.003, 20000, 3000, 0},
+               {"with NaNs", 0.003, 20000, 1, 700},
+               {"72 lists", 0.3, 271000, 1, 0}};
   for (const auto& test : cases) {
-    std::vector<T> x = shuffled<T>(n);
-    for (int64_t i = 0; i < n; ++i)
-      x[i] = i % test.nan_every == 5 && test.nan_every < n ? std::nan("")
-                                                           : std::floor(x[i] / test.step);
-    Stream<T> many(1, 0.003, orders);
-    EXPECT_EQ(many.add(x.data(), n, RSG_SS_STREAM), 0);
+    std::vector<T> x = shuffled<T>(test.n);
+    for (T& value : x) value = std::floor(value / test.step);
+    for (int64_t i = 5; test.nan_every > 0 && i < test.n; i += test.nan_every) x[i] = std::nan("");
+    Stream<T> many(1, test.accuracy, orders);
+    EXPECT_EQ(many.add(x.data(), test.n, RSG_SS_STREAM), 0);
     for (int k = 0; k <= 1000; k += 250) {
-      Stream<T> few(1, 0.003, {orders[k]});
-      EXPECT_EQ(few.add(x.data(), n, RSG_SS_STREAM), 0);
+      Stream<T> few(1, test.accuracy, {orders[k]});
+      EXPECT_EQ(few.add(x.data(), test.n, RSG_SS_STREAM), 0);
       EXPECT_EQ(std::memcmp(&few.quantiles[0], &many.quantiles[k], sizeof(T)), 0)
           << test.name << ", " << orders[k];
     }
