@@ -227,6 +227,31 @@ TYPED_TEST(RobustEstimates, CovarianceDependsOnNoOrderOfVariables) {
   }
 }
 
+TYPED_TEST(RobustEstimates, UnitsOfVariablesDoNotMatter) {
+  using T = TypeParam;
+  const int64_t p = 6, n = 200, count = 3;
+  const std::vector<T> from_mean = {1, T(.05), T(.005)};
+  // Next to the variances of the others, that of one variable is less than their rounding.
+  const T unit = std::is_same_v<T, double> ? 0x1p35 : 0x1p15;
+  std::vector<T> first_weights, first_cov;
+  for (int64_t small = -1; small < p; ++small) {
+    const auto unit_of = [=](int64_t v) { return small < 0 || v == small ? 1 : unit; };
+    Data<T> data(p, n, RSG_SS_BY_OBSERVATION, contaminated<T>(p, n));
+    for (int64_t k = 0; k < p * n; ++k) data.x[k] *= unit_of(k % p);
+    RobustResults<T> results(data.task, p, {});
+    std::vector<T> weights(n);
+    data.task.outlier_weights = weights.data();
+    data.task.outlier_parameter_count = &count;
+    data.task.outlier_parameters = from_mean.data();
+    Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader);
+    Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, &test::serial_threader);
+    for (int64_t k = 0; k < p * p; ++k) results.cov[k] /= unit_of(k / p) * unit_of(k % p);
+    if (small < 0) first_weights = weights, first_cov = results.cov;
+    EXPECT_EQ(weights, first_weights);
+    for (int64_t k = 0; k < p * p; ++k) EXPECT_NEAR(results.cov[k], first_cov[k], 1e-3) << small;
+  }
+}
+
 TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
   using T = TypeParam;
   const int64_t p = 5, n = 3000;
