@@ -19,7 +19,7 @@ TEST(Special, Accuracy) {
       {DOUBLE_LEVELS(Erf), quad(erfq), {{-6, 6}}, {2.5, 0.72, 1e-10}},
       {DOUBLE_LEVELS(Erf), quad(erfq), {{1e-200, 0.1}}, {2.5, 0.72, 1e-10}},
       {DOUBLE_LEVELS(Erfc), quad(erfcq), {{-6, 26}}, {3.5, 0.6, 1e-15}},
-      {DOUBLE_LEVELS(Erfc), quad(erfcq), {{-1, 1}}, {3.5, 0.54, 1e-15}},
+      {DOUBLE_LEVELS(Erfc), quad(erfcq), {{-1, 1}}, {3.5, 0.57, 1e-15}},
       {DOUBLE_LEVELS(CdfNorm), quad(normal), {{-37, 8}}, {1, 0.6, 1e-15}},
       {DOUBLE_LEVELS(CdfNorm), quad(normal), {{-1, 1}}, {1, 0.6, 1e-15}},
       {DOUBLE_LEVELS(LGamma), reference(lgammal), {{0.5, 1024}}, {0.8, 0.8, 1e-15}},

@@ -5,7 +5,7 @@
 // with c the nearest of the nodes of erf_nodes.h. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dErf: low 2.4 at 0x1.00f7107f77d5ap-8, high 0.76 at 0x1.befe75e208f89p-22, fastest
+//   dErf: low 2.5 at -0x1.00000000ded03p-8, high 0.77 at -0x1.c493e4dbf81dap-16, fastest
 //     2^-34.2 at 0x1.ffcee3fe2ap-9
 //   sErf: 0.5 at -0x1.66f7f6p+0, fastest 2^-13.1 at -0x1.78e834p+1
 #include "vector_math/control/function_record.h"

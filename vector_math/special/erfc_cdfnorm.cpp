@@ -5,7 +5,7 @@
 //
 // Three formulas, by the distance from 0:
 //
-//   1 - erf y   near 0 by the power series, of which short terms are taken off exactly
+//   1 - erf y   near 0 by a polynomial, of which short terms are taken off exactly
 //   1 - erf y   to 5 about the nodes of erf_nodes.h; for negative y to the end
 //   e^(-y^2) R  beyond, R a polynomial on eighths of the binades. The square, the exponential and
 //               their product with R are carried in two parts
@@ -17,7 +17,7 @@
 // differs between the functions and levels, for erfc even with the place in the array.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dErfc: 0.62 at 0x1.363bba2a0eb6p+2
+//   dErfc: 0.62 at 0x1.3f3e2d6d533ecp+2
 //   sErfc: 0.51 at 0x1.2ebf0ap+2, fastest 2^-11.9 at 0x1.1f8e62p+3
 //   dCdfNorm: 0.64 at -0x1.9c90848bbcc8p+2
 //   sCdfNorm: 0.51 at -0x1.b6c25ep+2
@@ -35,18 +35,14 @@ namespace {
 /// tail on the other. To `normal_to` the tail is a normal number, from `end` on it is 0, and from
 /// `full` on the other side is `whole`.
 struct Erfc {
-  static constexpr double whole = 2, near = 0.5, full = 5.9, far = 5, normal_to = 26.5, end = 27.5;
-  /// erf(x)/x less two short terms, in z = x^2.
-  static constexpr double first = 289.0 / 256, third = -0.375;
-  template <class V>
-  static V near_series(V z) {
-    const V w = z * z;
-    return horner(w, 1.1472499701094691e-08, 1.643068417974155e-06, 0.00012055289567541706,
-                  0.005223977615420539, 0.11283791670952596, -0.0005270829044874269) +
-           horner(w, -1.5940066854661717e-07, -1.4924196305569617e-05, -0.0008548326188759752,
-                  -0.026866170644428485, -0.0011263890318371692) *
-               z;
-  }
+  static constexpr double whole = 2, near = 0.75, full = 5.9, far = 5, normal_to = 26.5, end = 27.5;
+  /// erf(x)/x is first + third z + a polynomial in z - middle, with z = x^2.
+  static constexpr double first = 4590.0 / 4096, third = -1305.0 / 4096, middle = 9.0 / 32;
+  static constexpr double near_series[11] = {
+      -4.541437920464672e-05,  1.2343681533679349e-05,  0.09246954173096404,
+      -0.021614855089347896,   0.0041539727681389645,   -0.0006742642455300573,
+      9.452721477925602e-05,   -1.1650582791762937e-05, 1.2804226968997495e-06,
+      -1.2713430355971412e-07, 1.1472208843488571e-08};
   template <class V>
   static V outward(V x) {
     return x;
@@ -67,17 +63,12 @@ struct Erfc {
 struct Normal {
   static constexpr double whole = 1, near = 0.9375, full = 8.3, far = 7, normal_to = 37.5,
                           end = 38.75;
-  /// (Phi(x) - 1/2)/x less two short terms, in z = x^2.
-  static constexpr double first = 51.0 / 128, third = -17.0 / 256;
-  template <class V>
-  static V near_series(V z) {
-    const V w = z * z;
-    return horner(w, 4.0743269774266276e-12, 2.2704137585676e-09, 6.659679879655231e-07,
-                  0.00011543468751655941, 0.009973557010035022, 0.0005047804014326778) +
-           horner(w, -1.106432828275589e-10, -4.1224107514160815e-08, -9.444655793103845e-06,
-                  -0.0011873282154680343, -8.413006690542647e-05) *
-               z;
-  }
+  /// The same for (Phi(x) - 1/2)/x.
+  static constexpr double first = 1627.0 / 4096, third = -239.0 / 4096, middle = 7.0 / 16;
+  static constexpr double near_series[11] = {
+      -2.244737815877873e-05, -5.869633212754616e-05, 0.008540201811778045, -0.0010023306937894554,
+      9.657134054603887e-05,  -7.852038707171915e-06, 5.51140229267968e-07, -3.3999114693252e-08,
+      1.869792058901574e-09,  -9.282807503999136e-11, 4.187203829525595e-12};
   template <class V>
   static V outward(V x) {
     return -x;
@@ -104,10 +95,17 @@ struct Normal {
 template <class Function, class V>
 V by_series(V x) {
   const V y = Function::outward(x), z = y * y;
-  const V ys = round_by_adding(y, 0x1.8p39).value, zs = ys * ys;
-  const V leading = Function::whole / 2 - (Function::first * ys + Function::third * zs * ys);
-  const V rest = (Function::first + Function::third * ((z + zs) + y * ys)) * (y - ys);
-  return leading - (y * Function::near_series(z) + rest);
+  const V ys = round_by_adding(y, 0x1.8p39).value;
+  const V quotient = Function::first + Function::third * (ys * ys);
+  const V leading = Function::whole / 2 - quotient * ys;
+  const V rest = (quotient + Function::third * (z + y * ys)) * (y - ys);
+
+  const V u = z - Function::middle, w = u * u, ww = w * w;
+  constexpr auto& c = Function::near_series;
+  const auto pair = [u](int k) { return c[k + 1] * u + c[k]; };
+  const V series =
+      ((c[10] * w + pair(8)) * ww + (pair(6) * w + pair(4))) * ww + (pair(2) * w + pair(0));
+  return leading - (y * series + rest);
 }
 
 /// The p of a node up to 5: the terms of the integral of e^(-2us - d^2 s^2) over s from 0 to 1, but

@@ -12,6 +12,9 @@
 //
 // with Q a polynomial on eighths of the binades of L.
 //
+// Subnormal results of the first function at high accuracy are rounded twice: they may err by 0.75
+// units.
+//
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dErfInv: low 1.9 at 0x1.8f4ae765e78f4p-1, high 0.54 at -0x1.ff3cd59e2f8a8p-2, fastest
 //     2^-30.1 at -0x1.ffffc788a6556p-2

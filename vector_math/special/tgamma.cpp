@@ -8,7 +8,7 @@
 // Factors and exponent are carried in two parts. Floats are e^(ln Gamma) in doubles.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dTGamma: 0.63 at -0x1.2009db74a80c6p+2
+//   dTGamma: 0.66 at -0x1.2004baa10b60bp+2
 #include <cmath>
 
 #include "vector_math/control/function_record.h"
