@@ -138,9 +138,13 @@ TEST(Special, SpecialDoubles) {
   check_special_values<double, double>("dErfInv", _efndErfInv, 0.5,
                                        {{0.49972810944170726, 0.47663381852230308, 0}});
   for (int level = 0; level < 3; ++level) {
-    check_special_values<double, double>(
-        "dErfInv", ozr_efn_kernel_dErfInv_ttab[level], 0.5,
-        {{-0.0, -0.0, 0}, {-1, -infinity, pole}, {2, nan, domain}, {quiet, quiet, 0}});
+    check_special_values<double, double>("dErfInv", ozr_efn_kernel_dErfInv_ttab[level], 0.5,
+                                         {{-0.0, -0.0, 0},
+                                          {-2.2286083833094614e-308, -1.9750527555785855e-308, 0},
+                                          {1e-30, 8.862269254527581e-31, 0},
+                                          {-1, -infinity, pole},
+                                          {2, nan, domain},
+                                          {quiet, quiet, 0}});
     check_special_values<double, double>("dErfcInv", ozr_efn_kernel_dErfcInv_ttab[level], 0.5,
                                          {{1, -0.0, 0},
                                           {1e-20, 6.601580622355143, 0},
@@ -215,6 +219,9 @@ TEST(Special, SpecialFloats) {
   for (const auto erf : ozr_efn_kernel_sErf_ttab)
     check_special_values<float, float>("sErf", erf, 0.5f,
                                        {{-0.0f, -0.0f, 0}, {-5, -1, 0}, {inf, 1, 0}});
+  for (const auto inverse : ozr_efn_kernel_sErfInv_ttab)
+    check_special_values<float, float>("sErfInv", inverse, 0.5f,
+                                       {{1e-30f, 8.86226914e-31f, 0}, {-0.0f, -0.0f, 0}});
   check_special_values<float, float>("sErfcInv", _efnsErfcInv, 0.5f,
                                      {{1e-45f, 10.0198343f, 0}, {0, inf, pole}, {3, nan, domain}});
   check_special_values<float, float>(

@@ -12,9 +12,6 @@
 //
 // with Q a polynomial on eighths of the binades of L.
 //
-// Subnormal results of the first function at high accuracy are rounded twice: they may err by 0.75
-// units.
-//
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dErfInv: low 1.9 at 0x1.8f4ae765e78f4p-1, high 0.54 at -0x1.ff3cd59e2f8a8p-2, fastest
 //     2^-30.1 at -0x1.ffffc788a6556p-2
@@ -107,6 +104,22 @@ V short_inverse_of_tail(V x) {
   return square_root(l * scale) * short_value<5>(inverse_tail_place(l)) * Function::tail_sign;
 }
 
+/// Below this, erf^-1 x is sqrt(pi)/2 x, rounded once at every level.
+template <class Real>
+constexpr Real least = std::is_same_v<Real, double> ? 0x1p-53 : 0x1p-24;
+
+template <class V>
+V of_least(V x) {
+  constexpr double factor = 0.886226925452758, factor_low = -3.8332932499128993e-17;
+  if constexpr (std::is_same_v<RealOf<V>, double>) {
+    const V places = magnitude(x) * 0x1p537 * 0x1p537;
+    const TwoPart<V> r = exact_product(places, all_lanes<V>(factor));
+    return with_sign_of(x, from_last_places<V>({r.high, r.low + factor_low * places}));
+  } else {
+    return in_double([](auto wide) { return wide * factor; }, x);
+  }
+}
+
 /// What the levels of one precision share.
 template <class Function, class Real>
 struct Inverse {
@@ -117,13 +130,17 @@ struct Inverse {
 
   template <class V>
   static MaskOf<V> left_over(V x) {
-    if constexpr (Function::low < 0) return magnitude_from(x, Real(Function::high));
-    // From y = 2^-53 on.
-    constexpr Real high = Function::high;
-    return outside(x, Real(0x1p-54) * high, high * (1 - std::numeric_limits<Real>::epsilon() / 2));
+    constexpr Real high = Function::high,
+                   below = high * (1 - std::numeric_limits<Real>::epsilon() / 2);
+    if constexpr (Function::low < 0) return outside(magnitude(x), least<Real>, below);
+    return outside(x, Real(0x1p-54) * high, below);  // from y = 2^-53 on
   }
 
-  /// Normal numbers below that.
+  template <class V>
+  static MaskOf<V> beyond(V x, V& r) requires(Function::low < 0) {
+    return r = of_least(x), magnitude_from(x, Real(Function::high));
+  }
+  /// Normal numbers below the table.
   template <class V>
   static MaskOf<V> beyond(V x, V& r) requires(Function::low == 0) {
     if constexpr (std::is_same_v<Real, double>)
@@ -167,14 +184,10 @@ template <class Function>
 struct High : Inverse<Function, double> {
   template <class V>
   static void ordinary(V x, V& r) {
-    auto [factor, y] = Function::split(x);
-    // The low parts of the least arguments would be subnormal.
-    constexpr bool scaled = Function::low < 0;
-    if constexpr (scaled) factor.high *= 0x1p200;
+    const auto [factor, y] = Function::split(x);
     Place<V> place = place_of<Function>(y.high);
-    if constexpr (scaled) place.t += y.low * one_over_binade(y.high);
+    if constexpr (Function::low < 0) place.t += y.low * one_over_binade(y.high);
     r = rounded_product(factor, value_in_parts<13>(place));
-    if constexpr (scaled) r *= 0x1p-200;
     r = with_sign_of(factor.high, r);  // of a zero too
   }
 };
