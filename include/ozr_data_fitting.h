@@ -60,17 +60,19 @@ enum {
 /* xhint: the partition, whose breakpoints ascend. This is not checked. */
 enum {
   DF_GENERAL = 0,
-  DF_GENERAL_REBUILD =
-      1, /* as 0; setting it again after x has changed brings the search up to date */
+  /* As 0; setting it again after x has changed brings the search up to date. */
+  DF_GENERAL_REBUILD = 1,
   DF_QUASI_UNIFORM = 2, /* the cells are nearly of one width */
   DF_UNIFORM = 4        /* they are, and x holds the two ends only */
 };
 
 /* yhint and scoeffhint: where the values and the coefficients of several functions stand. */
 enum {
-  DF_DEFAULT_LAYOUT = 0,   /* by function */
-  DF_BY_FUNCTION = 16,     /* one array, function after function */
-  DF_INTERLEAVED = 32,     /* one array, the values of all functions breakpoint after breakpoint */
+  DF_DEFAULT_LAYOUT = 0, /* by function */
+  DF_BY_FUNCTION = 16,   /* one array, function after function */
+  /* One array, the values of all functions breakpoint after breakpoint. Coefficients stand by
+   * function all the same. */
+  DF_INTERLEAVED = 32,
   DF_SEPARATE_ARRAYS = 128 /* an array for each function, set by ..._EditIdxPtr */
 };
 
@@ -129,7 +131,7 @@ typedef struct DFCellBins {
 } DFCellBins;
 
 typedef struct DFTask1D {
-  uint32_t flags; /* 0: the caller's cell indices have 32 bits, else 64 */
+  uint32_t flags; /* 0: the caller's cells and orders have 32 bits, 1: 64 */
   uint8_t kind;
   int32_t precision; /* 1: doubles, 0: floats, in every array below */
   int32_t dimension;
@@ -161,7 +163,7 @@ typedef struct DFTask1D {
 /* ---- Making and setting tasks ---- */
 
 /* Makes a task. Without values, ny is 0 and y null. With flags 0 the caller's cells and orders
- * of derivatives are integers of 32 bits, else of 64. */
+ * of derivatives are integers of 32 bits, with 1 of 64. */
 OZR_EXPORT int32_t ozr_df_kernel_dNewTask1D(DFTask1D** task, int64_t nx, const double* x,
                                             int64_t xhint, int64_t ny, const double* y,
                                             int64_t yhint, uint32_t flags);
@@ -240,8 +242,8 @@ OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFHermiteCubicSpline1D,
     ozr_df_kernel_sDFHermiteCubicSpline1D;
 
 /* Cubics from given second derivatives: ic_type DF_SECOND_DERIVATIVES. The first derivative is
- * continuous only where these are a natural cubic's. Boundary conditions as
- * for natural cubics; with DF_PERIODIC bc[0] is the second derivative at the ends. */
+ * continuous only where these are a natural cubic's. Boundary conditions as for natural cubics;
+ * with DF_PERIODIC bc[0] is the second derivative at the ends. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFDefaultCubicSpline1D,
     ozr_df_kernel_sDFDefaultCubicSpline1D;
 
@@ -303,9 +305,9 @@ typedef int32_t DFInterpCallback(const int64_t* n, const int64_t* piece, const v
                                  void* params);
 
 /* Values and derivatives of every function at nsite sites. dorder has ndorder flags: that of
- * index k is 1 where the derivative of order k is wanted, order 0 being the value. Beyond the
- * partition the first and the last piece go on. le, i_cb and re, or null, serve sites left of
- * the partition, in it and right of it; search_cb finds cells. */
+ * index k is 1 where the derivative of order k is wanted, order 0 being the value, which comes
+ * where none is wanted. Beyond the partition the first and the last piece go on. le, i_cb and re,
+ * or null, serve sites left of the partition, in it and right of it; search_cb finds cells. */
 OZR_EXPORT int32_t ozr_df_kernel_dDFInterpolate1D(
     const DFTask1D* task, int64_t type, int64_t method, int64_t nsite, const double* site,
     int64_t sitehint, int64_t ndorder, const void* dorder, const double* data_hint, double* r,
@@ -349,10 +351,12 @@ OZR_EXPORT int32_t ozr_df_kernel_sDFIntegrate1D(
 
 /* ---- The search methods one by one, without a task ----
  *
- * state: the cell where a sorted search goes on, as wide as cells. parameter: the inverse of the
- * step (Uniform), of the mean step (QuasiUniform) or of the bin width (Hybrid), or the index of the
- * peak. The ending tells the cells: 32 bits, 64 bits, 64 bits of partitions below 2^31 - 1
- * breakpoints; without one, 32 bits where bit 1 of flags is set and bit 0 clear, else 64. */
+ * state: the cell where a sorted search goes on, an integer of 32 bits for the names that end in 32
+ * and of 64 bits for all others. parameter: the inverse of the step (Uniform), of the mean step
+ * (QuasiUniform) or of the bin width (Hybrid), or the index of the peak. settled: nsite zeros for a
+ * search callback. The ending tells the cells: 32 bits, 64 bits, 64 bits of partitions below
+ * 2^31 - 1 breakpoints; without one, 32 bits where bit 1 of flags is set and bit 0 clear, else
+ * 64. */
 typedef int32_t DFSearchOfDoubles(int64_t nx, const double* x, int64_t nsite, const double* site,
                                   void* state, double parameter, const void* data_hint,
                                   const DFCellBins* bins, void* cell, int64_t flags,

@@ -51,7 +51,7 @@ enum {
   RSG_WRONG_NUMBER_KIND = -1122, /* the stream holds numbers of another kind */
   /* The processor's random numbers. */
   RSG_NO_HARDWARE_GENERATOR = -1130,
-  RSG_HARDWARE_NOT_READY = -1131, /* within the allowed number of attempts */
+  RSG_HARDWARE_NOT_READY = -1131, /* after 10 attempts, or as many as the second seed says */
   /* Data that chunks share. */
   RSG_KEY_NOT_FOUND = -3000,
   RSG_KEY_TABLE_FULL = -3001,
@@ -143,13 +143,16 @@ OZR_EXPORT int32_t __rsgGetStreamSize(const rsgStreamState* stream);
  * __rsgLeapfrogStream(stream, k, RSG_ONE_DIMENSION) leaves coordinate k alone. Skipping counts
  * numbers.
  *
- * For other dimensions the seeds are: the dimension d, 1, one of the values below, and its data. */
+ * For other dimensions the seeds are: the dimension d, 1, one of the values below, and its data.
+ * Where some of the data are missing, the built-in ones serve. */
 enum { RSG_ONE_DIMENSION = 0x7FFFFFFF };
 enum {
-  /* A primitive polynomial over GF(2) for each dimension, the lowest coefficient in bit 0. Sobol:
-   * not for the first dimension. */
+  /* A polynomial over GF(2) for each dimension, the lowest coefficient in bit 0. Niederreiter:
+   * irreducible ones. Sobol: primitive ones, none for the first dimension, and up to 40
+   * dimensions. */
   RSG_POLYNOMIALS = 1,
-  /* Sobol: the number v of values of a dimension, then v initial values for each but the first. */
+  /* Sobol, up to 40 dimensions: the number v of values of a dimension, then v initial values for
+   * each but the first. */
   RSG_INITIAL_VALUES = 2,
   /* Sobol: the polynomials, v, and the values; with FROM_FIRST for the first dimension too. */
   RSG_POLYNOMIALS_AND_VALUES = 3,
@@ -194,8 +197,8 @@ enum {
   /* Poisson numbers: exactly, or each from a normal number, which is nearly right and faster. */
   RSG_POISSON_EXACT = 0,
   RSG_POISSON_FROM_NORMAL = 1,
-  /* Uniform numbers: joined to the method, this keeps what rounding carries past an end within it.
-   */
+  /* Uniform numbers: joined to the method, this keeps within the ends what rounding carries past
+   * them. */
   RSG_METHOD_CLAMP = 0x40000000
 };
 
@@ -273,8 +276,8 @@ OZR_EXPORT int32_t _rsgsRngBeta(int32_t method, rsgStreamState* stream, int32_t 
  * triangular factor T of the covariance matrix T T^t. Methods as for Gaussian. */
 enum {
   RSG_FACTOR_BY_ROWS = 0, /* d rows of d numbers; those above the diagonal are not read */
-  RSG_FACTOR_PACKED =
-      1, /* column j holds its rows j to d - 1. Packed matrices of statistics differ. */
+  /* Column after column, column j from row j on. Packed matrices of statistics differ. */
+  RSG_FACTOR_PACKED = 1,
   RSG_FACTOR_DIAGONAL = 2 /* the deviations of independent numbers */
 };
 OZR_EXPORT int32_t _rsgdRngGaussianMV(int32_t method, rsgStreamState* stream, int32_t n, double* r,
