@@ -18,6 +18,12 @@ using Pieces = std::vector<Numbers>;
 
 enum Kind { linear, quadratic, default_cubic, hermite, bessel, akima, natural };
 
+/// Which derivatives are given at the ends, the left one before the right one.
+constexpr int64_t firsts = DF_FIRST_LEFT | DF_FIRST_RIGHT,
+                  seconds = DF_SECOND_LEFT | DF_SECOND_RIGHT,
+                  first_second = DF_FIRST_LEFT | DF_SECOND_RIGHT,
+                  second_first = DF_SECOND_LEFT | DF_FIRST_RIGHT;
+
 template <class T>
 int32_t construct(Kind kind, const DFTask1D* task, int64_t method, const ThreaderTable& threader) {
   using Services = test::DataFitting<T>;
@@ -125,28 +131,35 @@ TYPED_TEST_SUITE(Spline, Precisions);
 
 TYPED_TEST(Spline, HasTheExactPieces) {
   const double third = 1.0 / 3;
+  const Numbers x = {0, 1, 3, 4}, y = {0, 2, 0, 1};
   const std::pair<Problem, Pieces> cases[] = {
       {{linear, {0, 1, 3}, {0, 2, -1}}, {{0, 2}, {2, -1.5}}},
-      {{linear, {0, 3}, {0, 2, 0, 1}, 0, {}, 0, {}, 4}, {{0, 2}, {2, -2}, {0, 1}}},
-      {{quadratic, {0, 1, 3, 4}, {0, 2, 0, 1}, DF_VALUE, {2}},
-       {{0, 6, -4}, {2, -2, 0.5}, {0, 0, 1}}},
+      {{linear, {0, 3}, {0, 2, 0, 1}, DF_NO_CONDITION, {}, 0, {}, 4}, {{0, 2}, {2, -2}, {0, 1}}},
+      {{quadratic, x, y, DF_VALUE, {2}}, {{0, 6, -4}, {2, -2, 0.5}, {0, 0, 1}}},
       {{quadratic, {0, 3}, {0, 2, 0, 1}, DF_VALUE, {2}, 0, {}, 4},
        {{0, 6, -4}, {2, -2, 0}, {0, -2, 3}}},
-      {{quadratic, {0, 3}, {0, 1, 0, 2}, 12, {0, 0}, DF_KNOTS, {}, 4},
+      {{quadratic, {0, 3}, {0, 1, 0, 2}, firsts, {0, 0}, DF_KNOTS, {}, 4},
        {{0, 0, 72. / 35}, {1, -4. / 35, -76. / 35}, {0, 24. / 35, 104. / 35}, {2, 0, -128. / 35}}},
-      {{quadratic, {0, 1, 2, 3}, {0, 1, 0, 2}, 12, {0, 0}, DF_KNOTS | DF_END_KNOTS, {0.25, 2.75}},
+      {{quadratic,
+        {0, 1, 2, 3},
+        {0, 1, 0, 2},
+        firsts,
+        {0, 0},
+        DF_KNOTS | DF_END_KNOTS,
+        {0.25, 2.75}},
        {{0, 0, 58. / 13}, {1, -4. / 13, -22. / 13}, {0, 4. / 13, 30. / 13}, {2, 0, -98. / 13}}},
-      {{quadratic, {0, 1, 2, 3}, {0, 1, 0, 2}, 12, {0, 0}, DF_KNOTS, {0, 0.25, 1.5, 2.75, 3}},
+      {{quadratic, {0, 1, 2, 3}, {0, 1, 0, 2}, firsts, {0, 0}, DF_KNOTS, {0, 0.25, 1.5, 2.75, 3}},
        {{0, 0, 58. / 13}, {1, -4. / 13, -22. / 13}, {0, 4. / 13, 30. / 13}, {2, 0, -98. / 13}}},
-      {{default_cubic, {0, 1, 3, 4}, {0, 2, 0, 1}, DF_NOT_A_KNOT, {}, 2, {6, -3}},
+      {{default_cubic, x, y, DF_NOT_A_KNOT, {}, DF_SECOND_DERIVATIVES, {6, -3}},
        {{0, -2.5, 5.25, -0.75}, {2, -4, 3, -0.75}, {0, 3.25, -1.5, -0.75}}},
-      {{default_cubic, {0, 1, 3, 4}, {0, 2, 0, 1}, 12, {1, -1}, 2, {6, -3}},
+      {{default_cubic, x, y, firsts, {1, -1}, DF_SECOND_DERIVATIVES, {6, -3}},
        {{0, 1, 0, 1}, {2, -4, 3, -0.75}, {0, 2.75, -1.5, -0.25}}},
-      {{default_cubic, {0, 1, 3, 4}, {0, 2, 0, 1}, 24, {1, -1}, 2, {6, -3}},
+      {{default_cubic, x, y, second_first, {1, -1}, DF_SECOND_DERIVATIVES, {6, -3}},
        {{0, 2 * third, 0.5, 2.5 * third}, {2, -4, 3, -0.75}, {0, 2.75, -1.5, -0.25}}},
-      {{default_cubic, {0, 1, 3}, {0, 2, 0}, DF_NOT_A_KNOT, {}, 2, {2}},
+      {{default_cubic, {0, 1, 3}, {0, 2, 0}, DF_NOT_A_KNOT, {}, DF_SECOND_DERIVATIVES, {2}},
        {{0, 1, 1, 0}, {2, -3, 1, 0}}},
-      {{hermite, {0, 1, 3}, {0, 2, 0}, 12, {4, -2}, 1, {1}}, {{0, 4, -3, 1}, {2, 1, -1.5, 0.25}}},
+      {{hermite, {0, 1, 3}, {0, 2, 0}, firsts, {4, -2}, DF_FIRST_DERIVATIVES, {1}},
+       {{0, 4, -3, 1}, {2, 1, -1.5, 0.25}}},
       {{natural, {0, 3}, {0, 1, 0, 2}, DF_FREE_END, {}, 0, {}, 4},
        {{0, 26. / 15, 0, -11. / 15}, {1, -7. / 15, -2.2, 5. / 3}, {0, 2. / 15, 2.8, -14. / 15}}},
       {{natural, {0, 3}, {0, 1, -1, 0}, DF_PERIODIC, {}, 0, {}, 4},
@@ -159,26 +172,29 @@ TYPED_TEST(Spline, HasTheExactDerivatives) {
   const Numbers x5 = {0, 1, 3, 4, 6}, y5 = {0, 2, 0, 1, 5}, x4 = {0, 1, 3, 4}, y4 = {0, 1, 0, 2};
   const double third = 1.0 / 3;
   const std::pair<Problem, Numbers> cases[] = {
-      {{bessel, x5, y5, 1}, {3, 1, third, 4 * third, 8 * third}},
-      {{bessel, x5, y5, 2}, {2.5, 1, third, 4 * third, 7 * third}},
-      {{bessel, x5, y5, 36, {1, 2}}, {1, 1, third, 4 * third, 10 * third}},
-      {{bessel, x5, y5, 24, {1, 2}}, {2.25, 1, third, 4 * third, 2}},
-      {{bessel, x5, {0, 2, 0, 1, 0}, 64}, {7. / 6, 1, third, 0.5, 7. / 6}},
-      {{bessel, {0, 3}, {0, 1, 2, 3}, 1, {}, 0, {}, 4}, {1, 1, 1, 1}},
-      {{akima, {0, 1, 3, 4, 6, 7}, {0, 2, 0, 1, 5, 4}, 0}, {3.5, 0.2, 0.5, 1.4, 1.25, -2.5}},
-      {{akima, {0, 1, 2, 3, 4}, {0, 1, 4, 3, 0}, 64}, {-1, 5 * third, 1, -7 * third, -1}},
-      {{akima, {0, 4}, {0, 1, 4, 3, 0}, 64, {}, 0, {}, 5}, {-1, 5 * third, 1, -7 * third, -1}},
-      {{akima, {0, 1, 2, 3, 4}, {0, 2, 4, 6, 8}, 0}, {2, 2, 2, 2, 2}},
-      {{hermite, x4, {0, 2, 1, 0}, 64, {5, 9}, 1, {1, 2}}, {5, 1, 2, 5}},
-      {{natural, x4, y4, 1}, {2.5, -1. / 6, 0.5, 23. / 6}},
-      {{natural, x4, y4, 2}, {23. / 16, 0.125, 0.875, 41. / 16}},
-      {{natural, x4, y4, 12, {1, -1}}, {1, 1. / 14, 29. / 14, -1}},
-      {{natural, x4, y4, 36, {1, -1}}, {1, 15. / 58, 55. / 58, 66. / 29}},
-      {{natural, x4, y4, 24, {1, -1}}, {73. / 58, -1. / 58, 121. / 58, -1}},
-      {{natural, x4, y4, 48, {1, -1}}, {55. / 48, 5. / 24, 23. / 24, 109. / 48}},
-      {{natural, x4, {0, 1, -1, 0}, 64}, {1.5, 0, 0, 1.5}},
+      {{bessel, x5, y5, DF_NOT_A_KNOT}, {3, 1, third, 4 * third, 8 * third}},
+      {{bessel, x5, y5, DF_FREE_END}, {2.5, 1, third, 4 * third, 7 * third}},
+      {{bessel, x5, y5, first_second, {1, 2}}, {1, 1, third, 4 * third, 10 * third}},
+      {{bessel, x5, y5, second_first, {1, 2}}, {2.25, 1, third, 4 * third, 2}},
+      {{bessel, x5, {0, 2, 0, 1, 0}, DF_PERIODIC}, {7. / 6, 1, third, 0.5, 7. / 6}},
+      {{bessel, {0, 3}, {0, 1, 2, 3}, DF_NOT_A_KNOT, {}, 0, {}, 4}, {1, 1, 1, 1}},
+      {{akima, {0, 1, 3, 4, 6, 7}, {0, 2, 0, 1, 5, 4}, DF_NO_CONDITION},
+       {3.5, 0.2, 0.5, 1.4, 1.25, -2.5}},
+      {{akima, {0, 1, 2, 3, 4}, {0, 1, 4, 3, 0}, DF_PERIODIC}, {-1, 5 * third, 1, -7 * third, -1}},
+      {{akima, {0, 4}, {0, 1, 4, 3, 0}, DF_PERIODIC, {}, 0, {}, 5},
+       {-1, 5 * third, 1, -7 * third, -1}},
+      {{akima, {0, 1, 2, 3, 4}, {0, 2, 4, 6, 8}, DF_NO_CONDITION}, {2, 2, 2, 2, 2}},
+      {{hermite, x4, {0, 2, 1, 0}, DF_PERIODIC, {5, 9}, DF_FIRST_DERIVATIVES, {1, 2}},
+       {5, 1, 2, 5}},
+      {{natural, x4, y4, DF_NOT_A_KNOT}, {2.5, -1. / 6, 0.5, 23. / 6}},
+      {{natural, x4, y4, DF_FREE_END}, {23. / 16, 0.125, 0.875, 41. / 16}},
+      {{natural, x4, y4, firsts, {1, -1}}, {1, 1. / 14, 29. / 14, -1}},
+      {{natural, x4, y4, first_second, {1, -1}}, {1, 15. / 58, 55. / 58, 66. / 29}},
+      {{natural, x4, y4, second_first, {1, -1}}, {73. / 58, -1. / 58, 121. / 58, -1}},
+      {{natural, x4, y4, seconds, {1, -1}}, {55. / 48, 5. / 24, 23. / 24, 109. / 48}},
+      {{natural, x4, {0, 1, -1, 0}, DF_PERIODIC}, {1.5, 0, 0, 1.5}},
       // Squares of these widths are too large for a float.
-      {{natural, {0, 1e20, 3e20, 4e20}, {0, 1e20, 3e20, 4e20}, 2}, {1, 1, 1, 1}},
+      {{natural, {0, 1e20, 3e20, 4e20}, {0, 1e20, 3e20, 4e20}, DF_FREE_END}, {1, 1, 1, 1}},
   };
   for (const auto& [problem, derivatives] : cases)
     expect_pieces<TypeParam>(problem, cubics(problem, derivatives), 4);
@@ -213,10 +229,11 @@ TYPED_TEST(Spline, ReproducesPolynomials) {
     const auto p = [r](double x) { return 1 + x * (2 + x * (r * x - 1)); };
     const auto p1 = [r](double x) { return 2 + x * (3 * r * x - 2); };
     const auto p2 = [r](double x) { return 6 * r * x - 2; };
-    for (const int64_t bc_type : {1, 12, 24, 36, 48}) {
+    const int64_t conditions[] = {DF_NOT_A_KNOT, firsts, second_first, first_second, seconds};
+    for (const int64_t bc_type : conditions) {
       for (const int64_t nx : {4, 5, 9}) {
         for (const bool uniform : {false, true}) {
-          if (kind == quadratic && bc_type == 1) continue;
+          if (kind == quadratic && bc_type == DF_NOT_A_KNOT) continue;
           Problem problem{kind, {-1}, {}, bc_type};
           while (static_cast<int64_t>(problem.x.size()) < nx)
             problem.x.push_back(problem.x.back() + spread(random) / static_cast<double>(nx));
@@ -257,13 +274,15 @@ TYPED_TEST(Spline, OfTheNaturalKindBendsContinuously) {
   using T = TypeParam;
   std::mt19937 random(7);
   std::uniform_real_distribution<double> spread(0.5, 1.5);
-  Problem problem{natural, {0}, {0}, 0, {0.5, -0.25}};
+  Problem problem{natural, {0}, {0}, DF_NO_CONDITION, {0.5, -0.25}};
   for (int i = 1; i < 1000; ++i) {
     problem.x.push_back(problem.x.back() + spread(random));
     problem.y.push_back(spread(random));
   }
   problem.y.back() = 0;
-  for (const int64_t bc_type : {1, 2, 12, 36, 24, 48, 64}) {
+  const int64_t conditions[] = {DF_NOT_A_KNOT, DF_FREE_END, firsts,     first_second,
+                                second_first,  seconds,     DF_PERIODIC};
+  for (const int64_t bc_type : conditions) {
     problem.bc_type = bc_type;
     Build<T> serial(problem, 4, 2, DF_INTERLEAVED), threaded(problem, 4, 2, DF_INTERLEAVED);
     ASSERT_EQ(construct<T>(natural, serial.task, 0, test::serial_threader), 0);
@@ -275,11 +294,11 @@ TYPED_TEST(Spline, OfTheNaturalKindBendsContinuously) {
       return bend(i) + 6 * c[4 * i + 3] * (serial.x[i + 1] - serial.x[i]);
     };
     for (int64_t i = 0; i < 998; ++i) ASSERT_NEAR(bend_at_end(i), bend(i + 1), 100 * tolerance<T>);
-    if (bc_type == 2 || bc_type == 48) {
-      EXPECT_NEAR(bend(0), bc_type == 2 ? 0 : 0.5, 100 * tolerance<T>);
-      EXPECT_NEAR(bend_at_end(998), bc_type == 2 ? 0 : -0.25, 100 * tolerance<T>);
+    if (bc_type == DF_FREE_END || bc_type == seconds) {
+      EXPECT_NEAR(bend(0), bc_type == DF_FREE_END ? 0 : 0.5, 100 * tolerance<T>);
+      EXPECT_NEAR(bend_at_end(998), bc_type == DF_FREE_END ? 0 : -0.25, 100 * tolerance<T>);
     }
-    if (bc_type == 64) { EXPECT_NEAR(bend_at_end(998), bend(0), 100 * tolerance<T>); }
+    if (bc_type == DF_PERIODIC) { EXPECT_NEAR(bend_at_end(998), bend(0), 100 * tolerance<T>); }
   }
 }
 
@@ -303,40 +322,46 @@ TYPED_TEST(Spline, RefusesBadTasksInOrder) {
       {{linear, x, y}, nx(1), DF_BAD_NX},
       {{linear, x, y}, bad_layout, DF_BAD_YHINT},
       {{linear, x, y, DF_PERIODIC}, nothing, DF_NOT_PERIODIC},
-      {{natural, x, y, 4}, bad_layout, DF_BAD_METHOD, 1},
-      {{natural, x, y, 1}, nx(2), DF_BAD_NX},
-      {{natural, x, y, 1}, nx(3), DF_SINGULAR},
-      {{natural, {0, 1, 1, 2}, {0, 1, 1, 2}, 1}, nothing, DF_SINGULAR},
-      {{natural, x, y, 4}, bad_layout, DF_BAD_YHINT},
-      {{natural, x, y, 20}, nothing, DF_BAD_BC_TYPE},
-      {{natural, x, y, 0}, nothing, DF_BAD_BC_TYPE},
-      {{natural, x, y, 36}, nothing, DF_BAD_BC},
-      {{natural, x, y, 64}, default_type, DF_BAD_BC},
-      {{natural, x, y, 64}, nothing, DF_NOT_PERIODIC},
-      {{hermite, x, y, 1, {}, 1, {1, 2, 3}}, nx(2), DF_BAD_NX},
-      {{hermite, x, y, 1}, nothing, DF_BAD_IC},
-      {{hermite, x, y, 64, {}, 1, {1, 2, 3}}, nothing, DF_BAD_BC},
-      {{default_cubic, x, y, 1}, nothing, DF_BAD_IC},
-      {{default_cubic, x, y, 64, {1}, 2, {1, 2, 3}}, nothing, DF_NOT_PERIODIC},
-      {{bessel, x, y, 1}, nx(3), DF_BAD_NX},
-      {{bessel, x, y, 64}, nothing, DF_NOT_PERIODIC},
-      {{akima, x, y, 0}, nx(4), DF_BAD_NX},
-      {{akima, x, y, 128}, nothing, DF_BAD_BC_TYPE},
-      {{quadratic, x, y, 12}, change(&DFTask1D::s_type, 2), DF_BAD_METHOD},
-      {{quadratic, x, y, 12}, nothing, DF_BAD_BC_TYPE},
-      {{quadratic, x, y, 128}, nothing, DF_BAD_BC},
-      {{quadratic, x, y, 1, {}, 4, {1, 2}}, nothing, DF_BAD_IC_TYPE},
-      {{quadratic, x, y, 64, {}, 8, {1, 2}}, nothing, DF_BAD_BC_TYPE},
-      {{quadratic, x, y, 12, {}, 8, {1, 2}}, nothing, DF_BAD_BC},
-      {{quadratic, x, y, 12, {0, 0}, 8, {1, 2}}, nx(2), DF_BAD_NX},
+      {{natural, x, y, DF_FIRST_LEFT}, bad_layout, DF_BAD_METHOD, 1},
+      {{natural, x, y, DF_NOT_A_KNOT}, nx(2), DF_BAD_NX},
+      {{natural, x, y, DF_NOT_A_KNOT}, nx(3), DF_SINGULAR},
+      {{natural, {0, 1, 1, 2}, {0, 1, 1, 2}, DF_NOT_A_KNOT}, nothing, DF_SINGULAR},
+      {{natural, x, y, DF_FIRST_LEFT}, bad_layout, DF_BAD_YHINT},
+      {{natural, x, y, DF_FIRST_LEFT | DF_SECOND_LEFT}, nothing, DF_BAD_BC_TYPE},
+      {{natural, x, y, DF_NO_CONDITION}, nothing, DF_BAD_BC_TYPE},
+      {{natural, x, y, first_second}, nothing, DF_BAD_BC},
+      {{natural, x, y, DF_PERIODIC}, default_type, DF_BAD_BC},
+      {{natural, x, y, DF_PERIODIC}, nothing, DF_NOT_PERIODIC},
+      {{hermite, x, y, DF_NOT_A_KNOT, {}, DF_FIRST_DERIVATIVES, {1, 2, 3}}, nx(2), DF_BAD_NX},
+      {{hermite, x, y, DF_NOT_A_KNOT}, nothing, DF_BAD_IC},
+      {{hermite, x, y, DF_PERIODIC, {}, DF_FIRST_DERIVATIVES, {1, 2, 3}}, nothing, DF_BAD_BC},
+      {{default_cubic, x, y, DF_NOT_A_KNOT}, nothing, DF_BAD_IC},
+      {{default_cubic, x, y, DF_PERIODIC, {1}, DF_SECOND_DERIVATIVES, {1, 2, 3}},
+       nothing,
+       DF_NOT_PERIODIC},
+      {{bessel, x, y, DF_NOT_A_KNOT}, nx(3), DF_BAD_NX},
+      {{bessel, x, y, DF_PERIODIC}, nothing, DF_NOT_PERIODIC},
+      {{akima, x, y, DF_NO_CONDITION}, nx(4), DF_BAD_NX},
+      {{akima, x, y, DF_VALUE}, nothing, DF_BAD_BC_TYPE},
+      {{quadratic, x, y, firsts}, change(&DFTask1D::s_type, 2), DF_BAD_METHOD},
+      {{quadratic, x, y, firsts}, nothing, DF_BAD_BC_TYPE},
+      {{quadratic, x, y, DF_VALUE}, nothing, DF_BAD_BC},
+      {{quadratic, x, y, DF_NOT_A_KNOT, {}, DF_END_KNOTS, {1, 2}}, nothing, DF_BAD_IC_TYPE},
+      {{quadratic, x, y, DF_PERIODIC, {}, DF_KNOTS, {1, 2}}, nothing, DF_BAD_BC_TYPE},
+      {{quadratic, x, y, firsts, {}, DF_KNOTS, {1, 2}}, nothing, DF_BAD_BC},
+      {{quadratic, x, y, firsts, {0, 0}, DF_KNOTS, {1, 2}}, nx(2), DF_BAD_NX},
       // The number of functions grew, or none has values or coefficients.
-      {{akima, x, y, 0}, change(&DFTask1D::ny, 2), DF_BAD_Y},
-      {{akima, x, y, 0}, [](DFTask1D& task) { task.scoeff[0] = nullptr; }, DF_BAD_SCOEFF},
+      {{akima, x, y, DF_NO_CONDITION}, change(&DFTask1D::ny, 2), DF_BAD_Y},
+      {{akima, x, y, DF_NO_CONDITION},
+       [](DFTask1D& task) { task.scoeff[0] = nullptr; },
+       DF_BAD_SCOEFF},
       // Knots on breakpoints, and ends that are not the partition's.
-      {{quadratic, x, y, 12, {0, 0}, 8, {0, 0.5, 2, 2.5, 3.5, 4}}, nothing, DF_BAD_IC},
-      {{quadratic, x, y, 12, {0, 0}, 8, {0, 0.5, 1.5, 2.5, 4, 4}}, nothing, DF_BAD_IC},
-      {{quadratic, x, y, 12, {0, 0}, 8, {1e-7, 0.5, 1.5, 2.5, 3.5, 4}}, nothing, DF_BAD_IC},
-      {{quadratic, x, y, 12, {0, 0}, 12, {0, 3.5}}, nothing, DF_BAD_IC},
+      {{quadratic, x, y, firsts, {0, 0}, DF_KNOTS, {0, 0.5, 2, 2.5, 3.5, 4}}, nothing, DF_BAD_IC},
+      {{quadratic, x, y, firsts, {0, 0}, DF_KNOTS, {0, 0.5, 1.5, 2.5, 4, 4}}, nothing, DF_BAD_IC},
+      {{quadratic, x, y, firsts, {0, 0}, DF_KNOTS, {1e-7, 0.5, 1.5, 2.5, 3.5, 4}},
+       nothing,
+       DF_BAD_IC},
+      {{quadratic, x, y, firsts, {0, 0}, DF_KNOTS | DF_END_KNOTS, {0, 3.5}}, nothing, DF_BAD_IC},
   };
   for (const auto& test : cases) {
     Build<T> build(test.problem, 1, 0, 0);
@@ -355,7 +380,7 @@ TYPED_TEST(Spline, RefusesBadTasksInOrder) {
 TYPED_TEST(Spline, AcceptsEndKnotsOnTheEndsOfUniformPartitions) {
   const bool wide = sizeof(TypeParam) == sizeof(double);
   const auto status = [](const Numbers& ends, int64_t nx, double off) {
-    Problem problem{quadratic, ends, Numbers(nx), 12, {0, 0}, DF_KNOTS, {ends[0] + off}, nx};
+    Problem problem{quadratic, ends, Numbers(nx), firsts, {0, 0}, DF_KNOTS, {ends[0] + off}, nx};
     for (int64_t k = 1; k < nx; ++k)
       problem.ic.push_back((problem.breakpoint(k - 1) + problem.breakpoint(k)) / 2);
     problem.ic.push_back(ends[1]);
@@ -415,8 +440,14 @@ TYPED_TEST(Spline, SharesLargeTasksAmongThreads) {
       {natural, 900, 2, -1, 1, 0, 0},
   };
   for (const auto& test : cases) {
-    Problem problem{test.kind, {0, 1},           {},     test.kind == quadratic ? 128 : 12, {0, 0},
-                    2,         Numbers(test.nx), test.nx};
+    Problem problem{test.kind,
+                    {0, 1},
+                    {},
+                    test.kind == quadratic ? int64_t{DF_VALUE} : firsts,
+                    {0, 0},
+                    2,
+                    Numbers(test.nx),
+                    test.nx};
     if (test.kind == quadratic) problem.ic_type = 0, problem.ic = {};
     std::mt19937 random(9);
     for (int64_t i = 0; i < test.nx; ++i) problem.y.push_back(random() % 10);
