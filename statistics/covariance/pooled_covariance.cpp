@@ -191,6 +191,9 @@ static int32_t group_covariance(const rsgSSTask& task, rsgSSEstimateMask estimat
 
   Grouping<T> grouping{task, *threader, {}, 0, wants_groups, wants_pooled};
   int32_t status = read_observations(task, grouping.data, grouping.n);
+  // No observations make one group, of which there is no mean.
+  if (status == RSG_SS_NO_OBSERVATIONS && task.observations != nullptr)
+    grouping.n = 0, status = RSG_SS_OK;
   int64_t groups = 0;
   if (status == RSG_SS_OK) status = count_groups(task, grouping.n, groups);
   if (status != RSG_SS_OK) return status;

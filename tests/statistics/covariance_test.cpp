@@ -93,6 +93,13 @@ TYPED_TEST(CovarianceEstimates, GroupsAndWhatIsPooledOverThem) {
   expect_near(of_three.means, {2, 3, nan, nan, 13, 4}, this->tolerance);
   expect_near(of_three.pooled_mean, results.pooled_mean, this->tolerance);
   expect_near(of_three.pooled_cov, {nan, nan, nan, nan}, this->tolerance);
+
+  data.n = 0;
+  EXPECT_EQ(Statistics<T>::group_covariance(&data.task, all_groups, RSG_SS_ONE_PASS,
+                                            &test::serial_threader),
+            RSG_SS_OK);
+  expect_near(of_three.means, {nan, nan, nan, nan, 13, 4}, this->tolerance);
+  expect_near(of_three.pooled_mean, {nan, nan}, this->tolerance);
 }
 
 TYPED_TEST(CovarianceEstimates, GroupsOfAnyNumberAndWithOutliersOfLittleWeight) {
