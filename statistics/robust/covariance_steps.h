@@ -1,6 +1,7 @@
 // What the estimates that weigh observations by their distances do between two passes.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <type_traits>
@@ -52,38 +53,60 @@ int32_t weighted_covariance(const Observations<T>& data, int64_t n, const T* wei
   return service<T>(_rsgdSSBasic, _rsgsSSBasic)(&task, RSG_SS_COV, method, &threader);
 }
 
-/// Whether a covariance matrix, of which the lower triangle by rows counts, is positive definite
-/// beyond rounding. Its correlations tell: among the variances of variables in unequal units, small
-/// eigenvalues are lost.
+/// Of a variable that follows from others, rounding leaves up to this share of its variance.
 template <class T>
-bool is_definite(int64_t p, const T* mean, const T* cov) {
-  constexpr T rounding = 100 * std::numeric_limits<T>::epsilon();
-  const Scratch<T> cor(p * p);
-  if (!cor) return false;
-  for (int64_t j = 0; j < p; ++j) {
-    const T deviation = std::sqrt(cov[j * (p + 1)]);
-    if (!(deviation > rounding * std::fabs(mean[j]))) return false;
-    for (int64_t i = 0; i <= j; ++i)
-      cor[j * p + i] = cov[j * p + i] / deviation / std::sqrt(cov[i * (p + 1)]);
-  }
+constexpr T least_share = 2e-12;
+template <>
+constexpr float least_share<float> = 1e-5f;
+
+/// Whether a matrix of correlations, which gets lost, is positive definite beyond rounding.
+template <class T>
+bool is_definite(int64_t p, T* cor) {
   int64_t info = 0;
-  LinearAlgebra<T>::potrf("U", &p, cor.get(), &p, &info);
-  if (info != 0) return false;
-  for (int64_t j = 0; j < p; ++j) {
+  LinearAlgebra<T>::potrf("U", &p, cor, &p, &info);
+  for (int64_t j = 0; j < p && info == 0; ++j) {
     const T root = cor[j * (p + 1)];
-    if (!(root * root > rounding)) return false;
+    if (!(root * root > least_share<T>)) return false;
   }
-  return true;
+  return info == 0;
 }
 
 /// Makes a full covariance matrix positive definite, where it is not, and then its inverse, of
 /// which the lower triangle by rows counts.
+///
+/// Correlations tell whether it is: among the variances of variables in unequal units, small
+/// eigenvalues are lost. Where a variable is constant, there are none, and the variances count.
 template <class T>
 int32_t repair_and_invert(int64_t p, const T* mean, T* cov) {
-  const int32_t status = p > 1 && is_definite(p, mean, cov)
-                             ? 0
-                             : service<T>(__rsgdTestCovRank, __rsgsTestCovRank)(p, cov);
-  return status == 0 ? service<T>(__rsgdInvCov, __rsgsInvCov)(p, cov) : status;
+  NearScratch<T, 72> room;
+  T* const cor = room.take(p * (p + 1));
+  if (cor == nullptr) return RSG_SS_NO_MEMORY;
+  T* const units = cor + p * p;
+  bool has_units = true;
+  for (int64_t j = 0; j < p; ++j) {
+    const T of_constant = 8 * std::numeric_limits<T>::epsilon() * std::fabs(mean[j]);
+    units[j] = std::sqrt(cov[j * (p + 1)]);
+    has_units &= units[j] > of_constant && std::isfinite(units[j]);
+  }
+  if (!has_units) std::fill_n(units, p, T{1});
+  const auto take_correlations = [=] {
+    for (int64_t j = 0; j < p; ++j)
+      for (int64_t i = 0; i < p; ++i) cor[j * p + i] = cov[j * p + i] / units[j] / units[i];
+  };
+  take_correlations();
+  if (!has_units || !is_definite(p, cor)) {
+    take_correlations();
+    // A missing eigenvalue may come out above 0. Below this margin it will not.
+    T total = 0;
+    for (int64_t j = 0; j < p; ++j) total += cor[j * (p + 1)];
+    const T margin = std::isfinite(total) ? 2 * least_share<T> * total : 0;
+    for (int64_t j = 0; j < p; ++j) cor[j * (p + 1)] -= margin;
+    const int32_t status = service<T>(__rsgdTestCovRank, __rsgsTestCovRank)(p, cor);
+    if (status != 0) return status;
+    for (int64_t j = 0; j < p; ++j)
+      cov[j * (p + 1)] = (cor[j * (p + 1)] + margin) * units[j] * units[j];
+  }
+  return service<T>(__rsgdInvCov, __rsgsInvCov)(p, cov);
 }
 
 }  // namespace ozr

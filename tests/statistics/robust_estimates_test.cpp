@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <random>
 
 #include "statistics/robust/biweight.h"
@@ -249,6 +250,38 @@ TYPED_TEST(RobustEstimates, UnitsOfVariablesDoNotMatter) {
     if (small < 0) first_weights = weights, first_cov = results.cov;
     EXPECT_EQ(weights, first_weights);
     for (int64_t k = 0; k < p * p; ++k) EXPECT_NEAR(results.cov[k], first_cov[k], 1e-3) << small;
+  }
+}
+
+TYPED_TEST(RobustEstimates, OfVariablesThatAddUp) {
+  using T = TypeParam;
+  const int64_t n = 200;
+  for (const int64_t p : {3, 4, 6}) {
+    for (const T unit : {T(1), T(0x1p20)}) {
+      const auto unit_of = [=](int64_t v) { return v == 0 ? unit : 1; };
+      Data<T> data(p, n, RSG_SS_BY_OBSERVATION, contaminated<T>(p, n));
+      for (int64_t i = 0; i < n; ++i) {
+        T* const row = data.x.data() + i * p;
+        row[p - 1] = 100 - std::accumulate(row, row + p - 1, T{0});
+        row[0] *= unit;
+      }
+      RobustResults<T> results(data.task, p, {});
+      std::vector<T> weights(n);
+      data.task.outlier_weights = weights.data();
+      ASSERT_EQ(Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV,
+                                                 &test::serial_threader),
+                RSG_SS_OK);
+      ASSERT_EQ(Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS,
+                                               &test::serial_threader),
+                RSG_SS_OK);
+      for (int64_t i = 0; i < n; i += 10) EXPECT_EQ(weights[i], 0);
+      for (int64_t i = 0; i < p; ++i) {
+        T sum = 0;
+        for (int64_t j = 0; j < p; ++j) sum += results.cov[i * p + j] / unit_of(i) / unit_of(j);
+        EXPECT_NEAR(sum, 0, 1e-3);
+      }
+      EXPECT_LT(results.cov[p + 1], 3);
+    }
   }
 }
 
