@@ -88,7 +88,7 @@ void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
   for (int32_t i = 0; i < length; ++i) table.cumulative[i] = sum - table.cumulative[i];
 }
 
-int32_t by_inversion(BinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
+int32_t by_inversion(BinomialSetUp& set_up, bool one_off, rsgStreamState* stream, int32_t n,
                      int32_t* r, const Trials& t) {
   set_up.first_p = 0;
   const int32_t mode = std::max(truncate(t.N * t.rare), 0);
@@ -113,7 +113,7 @@ int32_t by_inversion(BinomialSetUp& set_up, bool passing, rsgStreamState* stream
     return std::min(find_by_sums(u, f0, term), t.N);
   };
   if (!set_up.has_table_for(t.N, t.p)) {
-    if (passing) return invert_one(stream, r, find_one, set_up_table, find);
+    if (one_off) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
   return invert(stream, n, r, find);
@@ -151,8 +151,8 @@ void fill(BinomialHat& h, const Trials& t) {
   h.inverse_p1 = 1 / h.p1;
 }
 
-/// Only candidates near the mode ask for these, and a hat for one number may do without them. None
-/// of the first ones is 0.
+/// Fills `below` and `above`, whose first ones are 0 until then. Only candidates near the mode ask
+/// for them: a hat for one number may do without.
 void need_ratios(BinomialHat& h, float next_N) {
   if (h.above[0] != 0) return;
   // Packs of quotients first: one by one, they would take twice as long as the products.
@@ -236,7 +236,7 @@ int32_t by_rejection(BinomialHat& h, rsgStreamState* stream, int32_t n, int32_t*
   return reject<4, float>(stream, n, r, part_of, test);
 }
 
-int32_t by_rejection(BinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
+int32_t by_rejection(BinomialSetUp& set_up, bool one_off, rsgStreamState* stream, int32_t n,
                      int32_t* r, const Trials& t) {
   const auto rounded_N = static_cast<float>(t.N), rounded_p = static_cast<float>(t.p);
   if (static_cast<float>(set_up.first_N) != rounded_N ||
@@ -244,12 +244,12 @@ int32_t by_rejection(BinomialSetUp& set_up, bool passing, rsgStreamState* stream
     set_up.first_N = t.N;
     set_up.first_p = t.p;
   } else {
-    passing = false;
+    one_off = false;
   }
   const Trials first(set_up.first_N, set_up.first_p);
   const BinomialHat& kept = set_up.hat;
   if (set_up.kind != BinomialSetUp::hat_kind || kept.N != first.N || kept.p != first.p) {
-    if (passing) {
+    if (one_off) {
       BinomialHat hat = {};
       fill(hat, first);
       return by_rejection(hat, stream, n, r, t.N);
@@ -272,9 +272,9 @@ int32_t _rsgiRngBinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t* r,
   if (status < 0) return status;
   const Trials t(trials, p);
   const double mean = t.N * t.rare;
-  const bool passing = is_passing(n, mean, set_up->last_mean);
-  status = mean < least_rejection_mean ? by_inversion(*set_up, passing, stream, n, r, t)
-                                       : by_rejection(*set_up, passing, stream, n, r, t);
+  const bool one_off = is_one_off(n, mean, set_up->last_mean);
+  status = mean < least_rejection_mean ? by_inversion(*set_up, one_off, stream, n, r, t)
+                                       : by_rejection(*set_up, one_off, stream, n, r, t);
   if (status < 0 || !(p >= 0.5)) return status;
   for (int32_t i = 0; i < n; ++i) r[i] = trials - r[i];
   return status;

@@ -98,8 +98,7 @@ class ErrorGuard {
     state_ = &efn_GetThreadState();
     mode_ = state_->mode != 0 ? state_->mode : _efnGetMode();
     std::swap(callback_, state_->callback);
-    constexpr uint32_t fields = 0xFF00 | EFN_FLUSH_MASK;  // errors and subnormal numbers
-    state_->mode = (mode_ & ~fields) | EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF;
+    state_->mode = (mode_ & ~(error_field | EFN_FLUSH_MASK)) | EFN_ERRMODE_CALLBACK | EFN_FLUSH_OFF;
   }
 
  private:
@@ -113,7 +112,7 @@ class ErrorGuard {
 class GuardedMath {
  public:
   explicit GuardedMath(efnErrorCallBack* callback) : guard_(callback, ErrorGuard::by_call) {
-    // A mode word that says nothing of subnormal numbers reads as behind the guard.
+    // Whether or not the guard goes up, the caller finds the same mode word afterwards.
     if ((efn_GetThreadState().mode & EFN_FLUSH_MASK) == 0) [[unlikely]]
       _efnSetMode(EFN_FLUSH_OFF);
   }
@@ -146,7 +145,7 @@ class GuardedMath {
     const auto exp = [this](int32_t n, const Real* x, Real* r) {
       guard_.go_up();
       uint32_t& mode = efn_GetThreadState().mode;
-      const uint32_t telling = std::exchange(mode, (mode & ~0xFF00u) | EFN_ERRMODE_IGNORE);
+      const uint32_t telling = std::exchange(mode, (mode & ~error_field) | EFN_ERRMODE_IGNORE);
       VectorMath<Real>::exp[VectorMath<Real>::fast](n, x, r);
       mode = telling;
     };

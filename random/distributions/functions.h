@@ -168,12 +168,24 @@ struct KernelFunction {
   constexpr auto operator[](int slot) const { return kernels[slot]; }
 };
 
+/// What both precisions share: blocks of numbers go through the fast kernels.
+template <KernelSlot slot>
+struct FastMath {
+  static constexpr KernelSlot fast = slot;
+
+  template <auto& kernels, class InPlace, class Real, class... Arguments>
+  static void block(KernelFunction<kernels, InPlace>, int32_t n, const Real* x, Arguments... r) {
+    const auto kernel = [](auto... all) { kernels[fast](all...); };
+    if (!done_singly<InPlace>(kernel, n, x, r...)) kernel(n, x, r...);
+  }
+};
+
 template <class Real>
 struct VectorMath;
 
 #define OZR_DISTRIBUTION_MATH(P, REAL, FAST)                                                       \
   template <>                                                                                      \
-  struct VectorMath<REAL> {                                                                        \
+  struct VectorMath<REAL> : FastMath<FAST> {                                                       \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Exp_ttab, ExpInPlace> exp = {};            \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Ln_ttab, LnInPlace> ln = {};               \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Inv_ttab> inv = {};                        \
@@ -187,15 +199,6 @@ struct VectorMath;
     static constexpr KernelFunction<ozr_efn_kernel_##P##Tan_ttab> tan = {};                        \
     static constexpr KernelFunction<ozr_efn_kernel_##P##Erf_ttab> erf = {};                        \
     static constexpr KernelFunction<ozr_efn_kernel_##P##ErfInv_ttab, ErfInvInPlace> erfinv = {};   \
-                                                                                                   \
-    static constexpr KernelSlot fast = FAST;                                                       \
-                                                                                                   \
-    template <auto& kernels, class InPlace, class... Arguments>                                    \
-    static void block(KernelFunction<kernels, InPlace>, int32_t n, const REAL* x,                  \
-                      Arguments... r) {                                                            \
-      const auto kernel = [](auto... all) { kernels[fast](all...); };                              \
-      if (!done_singly<InPlace>(kernel, n, x, r...)) kernel(n, x, r...);                           \
-    }                                                                                              \
   };
 OZR_DISTRIBUTION_MATH(d, double, ep_slot)
 OZR_DISTRIBUTION_MATH(s, float, la_slot)

@@ -114,8 +114,8 @@ struct HatSide {
   double tail_area() const { return tail / magnitude(ln_ratio); }
 };
 
-/// Only candidates near the mode ask for these, and a hat for one number may do without them. None
-/// of the first ones is 0.
+/// Fills `below` and `above`, whose first ones are 0 until then. Only candidates near the mode ask
+/// for them: a hat for one number may do without.
 void need_ratios(NegativeBinomialHat& h, double a, double q) {
   if (h.above[0] != 0) return;
   double above = 1, below = 1;
@@ -217,7 +217,7 @@ void fill(NegativeBinomialHat& h, double a, double p) {
   h.left_tail = tail(left, h.end[right_exponential], h.end[left_exponential]);
 }
 
-int32_t by_inversion(NegativeBinomialSetUp& set_up, bool passing, rsgStreamState* stream, int32_t n,
+int32_t by_inversion(NegativeBinomialSetUp& set_up, bool one_off, rsgStreamState* stream, int32_t n,
                      int32_t* r, double a, double p, double mode) {
   const double q = 1 - p;
   const int32_t first = truncate(std::max(mode, 0.0));
@@ -245,7 +245,7 @@ int32_t by_inversion(NegativeBinomialSetUp& set_up, bool passing, rsgStreamState
     return find_by_sums(u, f0, term);
   };
   if (!set_up.is_for(a, p)) {
-    if (passing && !is_long) return invert_one(stream, r, find_one, set_up_table, find);
+    if (one_off && !is_long) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
   return invert(stream, n, r, find);
@@ -317,11 +317,11 @@ int32_t _rsgiRngNegbinomial(int32_t, rsgStreamState* stream, int32_t n, int32_t*
   const int32_t status = find_or_add(stream, negative_binomial_set_up, set_up);
   if (status < 0) return status;
 
-  const bool passing = is_passing(n, a * q / p, set_up->last_mean);
-  if (mode < least_rejection_mode) return by_inversion(*set_up, passing, stream, n, r, a, p, mode);
+  const bool one_off = is_one_off(n, a * q / p, set_up->last_mean);
+  if (mode < least_rejection_mode) return by_inversion(*set_up, one_off, stream, n, r, a, p, mode);
   const ErrorGuard guard(replace_singular_logarithm<float>);
   if (!set_up->is_for(a, p)) {
-    if (passing) {
+    if (one_off) {
       NegativeBinomialHat hat = {};
       fill(hat, a, p);
       return by_rejection(hat, stream, n, r, a, q);

@@ -63,9 +63,9 @@ int32_t by_inversion(PoissonTable& table, rsgStreamState* stream, int32_t n, int
     VectorMath<double>::block(VectorMath<double>::exp, 1, &f0, &f0);
     return find_by_sums(u, f0, term);
   };
-  const bool passing = is_passing(n, mean, table.last_mean);
+  const bool one_off = is_one_off(n, mean, table.last_mean);
   if (table.mean != mean || table.cumulative[0] == 0) {
-    if (passing) return invert_one(stream, r, find_one, set_up_table, find);
+    if (one_off) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
   return invert(stream, n, r, find);

@@ -1,4 +1,4 @@
-// The road from normal numbers to Poisson numbers, as far as those of one mean take it.
+// Poisson numbers from normal ones, for the entry of one mean.
 #pragma once
 
 #include <cstdint>

@@ -302,22 +302,22 @@ TEST(Distributions, DontDependOnSetUps) {
   all.push_back(generator("binomial", _rsgiRngBinomial, {-50, 0.3}, {-1, -28}));
   all.push_back(generator("negative binomial", _rsgiRngNegbinomial, {-20, 1e30}, {5, 0.5}));
   for (const Generator& g : all) {
-    const Stream passing(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
+    const Stream unprepared(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
     for (int i = 0; i < 10000; ++i) {
       const auto& draw = i % 2 == 0 ? g.draw : g.draw_other;
       int64_t got = 0, expected = 0;
-      ASSERT_EQ(draw(passing, 1, &got), 0);
+      ASSERT_EQ(draw(unprepared, 1, &got), 0);
       ASSERT_EQ(draw(prepared, 0, &expected), 0);
       ASSERT_EQ(draw(prepared, 1, &expected), 0);
       ASSERT_EQ(got, expected) << g.name << " " << i;
     }
   }
   // Parameters that round alike share the set-up of those that came first, until others come.
-  const Stream passing(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
+  const Stream unprepared(RSG_MT19937, {7}), prepared(RSG_MT19937, {7});
   for (int i = 0; i < 4000; ++i) {
     const double p = std::array{.3, .6, .3 + 2e-8, .3}[i % 4];
     int32_t got, expected;
-    ASSERT_EQ(_rsgiRngBinomial(0, passing, 1, &got, 100000000, p), 0);
+    ASSERT_EQ(_rsgiRngBinomial(0, unprepared, 1, &got, 100000000, p), 0);
     ASSERT_EQ(_rsgiRngBinomial(0, prepared, 0, &expected, 100000000, p), 0);
     ASSERT_EQ(_rsgiRngBinomial(0, prepared, 1, &expected, 100000000, p), 0);
     ASSERT_EQ(got, expected) << i;

@@ -12,7 +12,6 @@ namespace {
 
 constexpr uint32_t default_mode = EFN_HA | EFN_ERRMODE_DEFAULT;
 constexpr uint32_t accuracy_field = 0xF;
-constexpr uint32_t error_field = 0xFF00;
 
 constexpr const char* mode_variable = "EFN_MODE";
 

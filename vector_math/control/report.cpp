@@ -137,7 +137,7 @@ bool act(efnErrorContext& context, const char* name) {
 bool errors_are_seen() {
   efnThreadState& state = efn_GetThreadState();
   const uint32_t mode = initialised_mode(state);
-  if ((mode & 0xFF00) == EFN_ERRMODE_IGNORE) return false;
+  if ((mode & error_field) == EFN_ERRMODE_IGNORE) return false;
   return has_callback(state) || (mode & EFN_ERRMODE_STDERR) != 0;
 }
 
@@ -146,7 +146,7 @@ bool report_unseen(int32_t status) {
   efnThreadState& state = efn_GetThreadState();
   const uint32_t mode = state.mode;
   state.status = status;
-  if ((mode & 0xFF00) == EFN_ERRMODE_IGNORE) return true;
+  if ((mode & error_field) == EFN_ERRMODE_IGNORE) return true;
   if (mode & EFN_ERRMODE_ERRNO) errno = row_of(status).error_number;
   if (mode & EFN_ERRMODE_EXCEPT) raise_exception(status);
   return true;

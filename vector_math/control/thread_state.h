@@ -6,6 +6,9 @@
 
 namespace ozr {
 
+/// The bits of a mode word that tell what happens on errors.
+constexpr uint32_t error_field = 0xFF00;
+
 /// All fields are zero when a block is made.
 struct efnThreadState {
   uint32_t mode;   // 0 until it is first read
