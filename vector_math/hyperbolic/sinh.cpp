@@ -62,14 +62,14 @@ struct High {
     const V y = magnitude(x);
     const Rounded<V> k = nearest_integer(y * (64 * log2_e<V>));
     const V t = (y - k.value * 0.010830424695086549) - k.value * 1.162596423439437e-12;
-    const auto scaled = [](Pair<V> parts, BitsOf<V> exponent_field) {
-      const V power = from_bits<V>((exponent_field & 2047) << 52);
-      return Pair<V>{parts.first * power, parts.second * power};
+    // 2^(n/64) / 2
+    const auto half_power = [](BitsOf<V> n) {
+      const auto [high, low] = look_up<V>(exp2_parts_64, row_field<6>(n));
+      const V half = from_bits<V>(power_of_two_bits<V>((n >> 6) - 1));
+      return Pair<V>{high * half, low * half};
     };
-    const BitsOf<V> n = k.integer & 0x3FFFF;
-    const auto [up, up_low] = scaled(look_up<V>(exp2_parts_64, row_field<6>(n)), (n + 65408) >> 6);
-    const auto [down, down_low] =
-        scaled(look_up<V>(exp2_parts_64, (64 - (n & 63)) & 63), (65408 - n) >> 6);
+    const auto [up, up_low] = half_power(k.integer);
+    const auto [down, down_low] = half_power(BitsOf<V>{} - k.integer);
     const V up_sum = up + up_low, down_sum = down + down_low;
     const V sum = up_sum + down_sum, difference = up_sum - down_sum;
     const V z = t * t;
@@ -80,7 +80,7 @@ struct High {
     const V far = (tail - down) + up, near = tail + (up - down);
     r = select<V>(magnitude_from(x, 0.2474666), far, near);
     const MaskOf<V> small = y < 0.035;
-    if (lane_bits(small) != 0) {
+    if (any_lane(small)) {
       const V w = y * y;
       const V series =
           (horner(w, 0.00019841961890127818, 0.0083333333279312482, 0.16666666666666793) * w) * y +
