@@ -126,7 +126,7 @@ inline constexpr int exponent_bias = std::is_same_v<RealOf<V>, double> ? 1023 : 
 /// The value of a small integer that is not negative, kept in the bits.
 template <class V>
 inline V whole_number(BitsOf<V> n) {
-  constexpr RealOf<V> base = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
+  constexpr RealOf<V> base = all_whole<RealOf<V>>;
   return from_bits<V>(n | bits(base)) - base;
 }
 
@@ -204,7 +204,7 @@ inline V significand(V x, RealOf<V> power = 1) {
 /// 1 <= m < 2. Adds shift to k.
 template <class V>
 inline Decomposed<V> decompose(V x, RealOf<V> shift = 0) {
-  constexpr RealOf<V> base = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
+  constexpr RealOf<V> base = all_whole<RealOf<V>>;
   return {significand(x), from_bits<V>((bits(x) >> fraction_bits<V>) | bits(base)) -
                               (base + exponent_bias<V> - shift)};
 }

@@ -21,7 +21,7 @@ namespace {
 
 /// ln(x 2^shift) by 256 rows.
 template <class V>
-V short_log(V x, double shift = 0) {
+V log_by_rows(V x, double shift = 0) {
   const auto [high, low, inverse] = look_up<V>(ln_rows_256, row_field<8, 44>(bits(x)));
   const auto [m, k] = decompose(x, shift);
   const V q = m * inverse - 1.0;
@@ -38,7 +38,7 @@ struct Low {
   static MaskOf<V> ordinary(V x, V& r) {
     const MaskOf<V> large = x >= 0x1p28;
     r = every_lane(large) ? x : by_root(x);
-    if (any_lane(large)) r = select(large, short_log(x, 1), r);
+    if (any_lane(large)) r = select(large, log_by_rows(x, 1), r);
     return outside(x, 1.0, std::numeric_limits<double>::max());
   }
   template <class V>
@@ -49,13 +49,13 @@ struct Low {
     const V odd = horner(z, -0.00012486504542849131, -0.0009880698767500912, -0.0078918154560905489,
                          -0.11785113019762709);
     const V near = (even + t * odd) * square_root(t);
-    const V far = short_log(x + square_root(x * x - 1.0));
+    const V far = log_by_rows(x + square_root(x * x - 1.0));
     return select<V>(x < 1.13001, near, far);
   }
   static int32_t special(double x, double& r) {
     if (is_nan(x)) return r = quieted(x), EFN_STATUS_OK;
     if (x < 1) return r = default_nan<double>, EFN_STATUS_ERRDOM;
-    r = x < infinity<double> ? short_log(x, 1) : x;
+    r = x < infinity<double> ? log_by_rows(x, 1) : x;
     return EFN_STATUS_OK;
   }
 };

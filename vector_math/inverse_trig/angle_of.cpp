@@ -18,8 +18,6 @@ constexpr TwoPart<double> quarter_pi = {0.78539816339744828, 3.061616997868383e-
                           three_quarters_pi = {2.3561944901923448, 9.1848509936051484e-17},
                           whole_pi = {3.1415926535897931, 1.2246467991473532e-16};
 
-double rounded(TwoPart<double> x) { return x.high + x.low; }
-
 /// arctan(a/b) for positive numbers within 2^54 of each other.
 TwoPart<double> arc_of_ratio(double a, double b) {
   const double ratio = a / b;
@@ -55,20 +53,20 @@ double angle_of(double a, double b) {
   const double y = magnitude(a), x = magnitude(b);
   const auto signed_angle = [=](double angle) { return std::copysign(angle, a); };
   if (y == infinity<double>) {
-    if (x < infinity<double>) return signed_angle(rounded(half_pi));
-    return signed_angle(rounded(left ? three_quarters_pi : quarter_pi));
+    if (x < infinity<double>) return signed_angle(value_of(half_pi));
+    return signed_angle(value_of(left ? three_quarters_pi : quarter_pi));
   }
-  if (x == infinity<double> || y == 0) return signed_angle(left ? rounded(whole_pi) : 0);
-  if (x == 0) return signed_angle(rounded(half_pi));
+  if (x == infinity<double> || y == 0) return signed_angle(left ? value_of(whole_pi) : 0);
+  if (x == 0) return signed_angle(value_of(half_pi));
 
   const auto exponent_field = [](double v) { return static_cast<int>(bits(v) >> 52); };
   const int distance = exponent_field(y) - exponent_field(x);
-  if (distance <= -54) return signed_angle(left ? rounded(whole_pi) : y / x);
-  if (distance >= 74) return signed_angle(rounded(half_pi));
+  if (distance <= -54) return signed_angle(left ? value_of(whole_pi) : y / x);
+  if (distance >= 74) return signed_angle(value_of(half_pi));
   if (distance >= 54) return signed_angle((half_pi.low - b / y) + half_pi.high);
 
   const TwoPart<double> arc = arc_of_ratio(y, x);
-  return signed_angle(rounded(left ? whole_pi + -arc : arc));
+  return signed_angle(value_of(left ? whole_pi + -arc : arc));
 }
 
 }  // namespace ozr

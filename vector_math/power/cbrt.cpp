@@ -145,11 +145,12 @@ template <class F>
 struct ShortPower : FixedPower<F, float> {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
+    constexpr int factors = F::p == 1 ? 2 : 1;  // y in the product
     const V size = magnitude(x);
     V y = inverse_cube_root_estimate(size);
     y += y * series<1>(1.0f - size * y * y * y);
     const V product = F::p < 0 ? y : F::p == 1 ? size * y * y : size * y;
-    r = product + product * series < F::p == 1 ? 2 : 1 > (1.0f - size * y * y * y);
+    r = product + product * series<factors>(1.0f - size * y * y * y);
     if constexpr (F::p % 2 != 0) r = with_sign_of(x, r);
     using Limits = std::numeric_limits<float>;
     return outside(size, Limits::min(), Limits::max());

@@ -173,8 +173,8 @@ struct High {
   }
 };
 
-/// The same as the fastest in single precision, by polynomials. Those of e^t differ between the two
-/// functions.
+/// The fastest level of floats: e^(b ln a) by polynomials. Those of e^t differ between Pow and
+/// Powx.
 template <bool one_exponent>
 struct FastFloat {
   template <class V>
