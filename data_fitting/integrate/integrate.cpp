@@ -59,6 +59,67 @@ template <class T>
   return true;
 }
 
+/// The pairs of a call and the threads that they go to.
+struct PairShares {
+  const ThreaderTable& threader;
+  int64_t threads, pairs;
+  bool few;  // for more than this thread
+
+  /// Calls work(pieces, first, end, thread) for all pairs. Pieces remember their function: each
+  /// share has its own.
+  template <class Pieces, class Work>
+  int32_t run(Pieces& pieces, const Work& work) const {
+    if (few) return work(pieces, 0, pairs, 0);
+    return share_blocks(threader, threads, pairs, block_pairs, threads,
+                        [&](int64_t first, int64_t end, int64_t thread) {
+                          auto own = pieces;
+                          return work(own, first, end, thread);
+                        });
+  }
+};
+
+/// By the task's spline alone.
+template <class T>
+int32_t integrate_spline(const Integration<T>& in, DFSplineKind kind, const Span<T>& span,
+                         const PairShares& shares) {
+  const int64_t n = shares.pairs;
+  return with_pieces<false>(in.task, kind, [&]<class Pieces>(Pieces&& pieces) {
+    WholePieces<Pieces> wholes;
+    // One thread takes them: it pays where every thread would have taken them twice, and later
+    // where powers are summed one by one all the same. Small calls don't ask.
+    const int64_t least_coverage = (Pieces::ordering.power_by_power ? 8 : 2) * shares.threads;
+    if ((n >= 32 || (n > 0 && in.task.nx >= 128)) && !uses_values(kind) && span.empty() &&
+        coverage(in.task, n, in.limits) > static_cast<T>(least_coverage))
+      wholes.take(pieces, in.functions);
+    return shares.run(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t) {
+      return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t status) {
+        integrate_pieces(in, block, own, wholes, span);
+        return in.functions > 0 ? DF_OK : status;
+      });
+    });
+  });
+}
+
+/// With integrals of the caller's for some parts.
+template <class T>
+int32_t integrate_with_callbacks(const Integration<T>& in, DFSplineKind kind,
+                                 const CallersSplines<DFIntegrCallback>& user,
+                                 const PairShares& shares) {
+  NearScratch<T, 2048> scratch;
+  const int64_t rows_each = (block_pairs + 1) * in.functions;
+  int64_t all_rows;
+  if (__builtin_mul_overflow(rows_each, shares.threads, &all_rows)) return DF_NO_MEMORY;
+  T* const rows = scratch.take(all_rows);
+  if (rows == nullptr) return DF_NO_MEMORY;
+  return with_pieces<true>(in.task, kind, [&]<class Pieces>(Pieces&& pieces) {
+    return shares.run(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t thread) {
+      return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t) {
+        return integrate_parts(in, block, own, user, rows + thread * rows_each);
+      });
+    });
+  });
+}
+
 template <class T>
 int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t llimhint,
                         const T* rlim, int64_t rlimhint, const T* ldatahint, const T* rdatahint,
@@ -100,46 +161,9 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
   const int64_t threads = offered_threads(*threader);
   const int64_t least =
       std::max(least_parallel_pairs(lsearch->method), least_parallel_pairs(rsearch->method));
-  // Pieces remember their function: each thread has its own.
-  const auto share = [&](auto& pieces, const auto& work) {
-    if (threads == 1 || n < least) return work(pieces, 0, n, 0);
-    return share_blocks(*threader, threads, n, block_pairs, threads,
-                        [&](int64_t first, int64_t end, int64_t thread) {
-                          auto own = pieces;
-                          return work(own, first, end, thread);
-                        });
-  };
-  if (!user.any()) {
-    return with_pieces<false>(view, kind, [&]<class Pieces>(Pieces&& pieces) {
-      WholePieces<Pieces> wholes;
-      // One thread takes them: it pays where every thread would have taken them twice, and later
-      // where powers are summed one by one all the same. Small calls don't ask.
-      const int64_t least_coverage = (Pieces::ordering.power_by_power ? 8 : 2) * threads;
-      if ((n >= 32 || (n > 0 && view.nx >= 128)) && !uses_values(kind) && span.empty() &&
-          coverage(view, n, in.limits) > static_cast<T>(least_coverage))
-        wholes.take(pieces, functions);
-      return share(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t) {
-        return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t status) {
-          integrate_pieces(in, block, own, wholes, span);
-          return functions > 0 ? DF_OK : status;
-        });
-      });
-    });
-  }
-
-  NearScratch<T, 2048> scratch;
-  const int64_t rows_each = (block_pairs + 1) * functions;
-  int64_t all_rows;
-  if (__builtin_mul_overflow(rows_each, threads, &all_rows)) return DF_NO_MEMORY;
-  T* const rows = scratch.take(all_rows);
-  if (rows == nullptr) return DF_NO_MEMORY;
-  return with_pieces<true>(view, kind, [&]<class Pieces>(Pieces&& pieces) {
-    return share(pieces, [&](Pieces& own, int64_t first, int64_t end, int64_t thread) {
-      return each_block(in, first, end, [&](const PairBlock<T>& block, int32_t) {
-        return integrate_parts(in, block, own, user, rows + thread * rows_each);
-      });
-    });
-  });
+  const PairShares shares = {*threader, threads, n, threads == 1 || n < least};
+  return user.any() ? integrate_with_callbacks(in, kind, user, shares)
+                    : integrate_spline(in, kind, span, shares);
 }
 
 template <class T>
