@@ -17,7 +17,9 @@ int main() {
 
   rsgStreamState* stream = nullptr;
   int32_t status = __rsgNewStreamEx(&stream, RSG_MT19937, 0, nullptr);
-  if (status == 0) status = _rsgdRngGaussianMV(2, stream, vectors, r.data(), 2, 0, mean, factor);
+  if (status == 0)
+    status = _rsgdRngGaussianMV(RSG_INVERSION, stream, vectors, r.data(), 2, RSG_FACTOR_BY_ROWS,
+                                mean, factor);
   __rsgDeleteStream(&stream);
   std::printf("status %d\n", status);
 

@@ -22,7 +22,8 @@ int main() {
   std::vector<double> x(2 * observations);
   rsgStreamState* stream = nullptr;
   if (__rsgNewStreamEx(&stream, RSG_MT19937, 0, nullptr) != 0) return 1;
-  _rsgdRngGaussianMV(2, stream, observations, x.data(), 2, 0, mean, factor);
+  _rsgdRngGaussianMV(RSG_INVERSION, stream, observations, x.data(), 2, RSG_FACTOR_BY_ROWS, mean,
+                     factor);
   __rsgDeleteStream(&stream);
   std::vector<double> lost;
   for (int i = 0; i < observations; i += 10) {

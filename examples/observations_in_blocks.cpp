@@ -31,7 +31,7 @@ int main() {
 
   int32_t status = 0;
   for (int b = 0; b < 100 && status == 0; ++b) {
-    _rsgdRngGaussian(2, stream, block, x.data(), 5, 2);
+    _rsgdRngGaussian(RSG_INVERSION, stream, block, x.data(), 5, 2);
     status =
         _rsgdSSBasic(task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2, RSG_SS_ONE_PASS, &threads::all);
     if (status == 0)

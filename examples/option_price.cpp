@@ -25,7 +25,7 @@ void simulate(int32_t thread, double& payment) {
   if (status == 0) status = __rsgSkipAheadStream(stream, uint64_t{paths} * thread);
   double sum = 0, shares[block];
   for (int32_t done = 0; status == 0 && done < paths; done += block) {
-    status = _rsgdRngGaussian(2, stream, block, shares,
+    status = _rsgdRngGaussian(RSG_INVERSION, stream, block, shares,
                               std::log(price) + interest - volatility * volatility / 2, volatility);
     _efndExp(block, shares, shares);
     for (const double share : shares) sum += std::fmax(share - strike, 0);

@@ -18,8 +18,8 @@ int main() {
   DFTask1D* task = nullptr;
   ozr_df_kernel_dNewTask1D(&task, static_cast<int64_t>(x.size()), x.data(), DF_GENERAL, 1, y.data(),
                            DF_DEFAULT_LAYOUT, 0);
-  ozr_df_kernel_dEditPPSpline1D(task, 4, 0, DF_FREE_END, nullptr, 0, nullptr, coefficients.data(),
-                                DF_DEFAULT_LAYOUT);
+  ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FREE_END, nullptr, 0, nullptr,
+                                coefficients.data(), DF_DEFAULT_LAYOUT);
   int32_t status = ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads::all);
 
   const std::vector<double> sites = {0.5, 1, 2, 3.5};

@@ -20,8 +20,8 @@ int main() {
 
   DFTask1D* task = nullptr;
   ozr_df_kernel_dNewTask1D(&task, nx, ends, DF_UNIFORM, 1, y.data(), DF_DEFAULT_LAYOUT, 0);
-  ozr_df_kernel_dEditPPSpline1D(task, 4, 0, DF_FIRST_LEFT | DF_FIRST_RIGHT, slopes, 0, nullptr,
-                                coefficients.data(), DF_DEFAULT_LAYOUT);
+  ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FIRST_LEFT | DF_FIRST_RIGHT, slopes, 0,
+                                nullptr, coefficients.data(), DF_DEFAULT_LAYOUT);
   int32_t status = ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads::all);
   const int32_t value_only = 1;
   if (status == DF_OK)
