@@ -1,4 +1,5 @@
-// Cell search beside std::upper_bound, and spline construction beside copying its input and output.
+// Cell search and interpolation beside std::upper_bound, spline construction beside copying its
+// input and output, and integration.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>

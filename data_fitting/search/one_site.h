@@ -1,5 +1,5 @@
-// The piece of one site, for calls that ask for no more: with jumps, since the next call is often
-// for a site nearby.
+// The piece of one site, for calls that ask for no more. The search branches, unlike that of many
+// sites: the next call is often for a site nearby, and the processor foresees the same way.
 #pragma once
 
 #include "data_fitting/search/search_methods.h"

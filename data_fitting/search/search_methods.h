@@ -115,7 +115,7 @@ void quasi_uniform_cells(const CellSearch<T>& search, int64_t n, const T* site, 
 }
 
 /// The cells of some sites that lie in cells from `first` to `first` + n. All take the same steps,
-/// which depend on n alone: the processor would guess others wrongly.
+/// which depend on n alone: half of the branches on a site would be foreseen wrongly.
 template <int sites, class T, class Cell>
 [[gnu::always_inline]] inline void halve(int64_t first, int64_t n, const T* x, const T* site,
                                          Cell* cell) {
@@ -313,8 +313,8 @@ void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
   }
 }
 
-/// Any partition, by what is fastest for so many breakpoints. A single site takes jumps: the next
-/// one is often nearby.
+/// Any partition, by what is fastest for so many breakpoints. The search of a single site branches:
+/// the next one is often nearby, and the processor foresees the same way.
 template <class T, class Cell>
 void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
   if (n == 1 && search.nx <= 256) {

@@ -43,10 +43,11 @@ static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* sit
   if (search.asks_caller()) {
     // Callbacks are called on this thread, whatever the answer.
     offered_threads(*threader);
-    const int32_t status = callback_cells<128>(search, n, site, cell);
+    constexpr int64_t run = 128;
+    const int32_t status = callback_cells<run>(search, n, site, cell);
     // A run of fewer sites comes last, if only with none: its status is the one that counts.
-    if (status < 0 || n <= 0 || n % 128 != 0) return status;
-    return callback_cells<128>(search, 0, site + n, cell + n);
+    if (status < 0 || n <= 0 || n % run != 0) return status;
+    return callback_cells<run>(search, 0, site + n, cell + n);
   }
   const auto find = [&](int64_t first, int64_t count) {
     int64_t sorted_from = 0;
