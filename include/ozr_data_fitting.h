@@ -77,7 +77,8 @@ enum {
 };
 
 /* s_type. s_order is the number of coefficients of a piece: 2 for linear, 3 for quadratic and 4 for
- * cubic splines, and more for polynomials whose coefficients are the caller's. */
+ * cubic splines, and more for polynomials whose coefficients are the caller's. Construction writes
+ * as many as its spline has, whatever s_order says. */
 enum {
   DF_PLAIN = 0,          /* pieces meet at the breakpoints: what all splines below take */
   DF_BETWEEN_POINTS = 1, /* quadratic: they meet at knots between the breakpoints */
@@ -300,7 +301,8 @@ enum { DF_WANT_CELLS = 2 };
 enum { DF_ORDERS_TOGETHER = 16, DF_SITES_TOGETHER = 32 };
 
 /* The caller's own spline, called with runs of sites (doubles or floats, as the task) and their
- * pieces. Results go to r[(f * n + i) * m + k]. Negative answers end the interpolation. */
+ * pieces, counted from 0. Results go to r[(f * n + i) * m + k]. Negative answers end the
+ * interpolation. */
 typedef int32_t DFInterpCallback(const int64_t* n, const int64_t* piece, const void* site, void* r,
                                  void* params);
 

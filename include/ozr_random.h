@@ -26,7 +26,7 @@ enum {
   RSG_BAD_ARGUMENT = -3,    /* also parameters that leave nothing to be delivered */
   RSG_NO_MEMORY = -4,
   RSG_NULL_POINTER = -5,
-  RSG_BAD_GENERATOR = -1000, /* no basic generator has this id */
+  RSG_BAD_GENERATOR = -1000, /* no basic generator has this id, or two streams differ in it */
   RSG_REGISTRY_FULL = -1001,
   RSG_NO_LEAPFROG = -1002,
   RSG_NO_SKIP_AHEAD = -1003,
@@ -165,7 +165,8 @@ enum {
  *
  * A callback makes them: words, or numbers between a and b. The buffer of n numbers is a ring. When
  * it is empty, the callback writes at least *nmin and at most *nmax new numbers from position *idx
- * on, and returns their count. */
+ * on, and returns their count. Words serve _rsgiRngUniformBits alone, numbers the distributions of
+ * their precision; of those of integers some take doubles and some floats. */
 typedef int32_t rsgiAbstractCallback(rsgStreamState* stream, int32_t* n, uint32_t* buffer,
                                      int32_t* nmin, int32_t* nmax, int32_t* idx);
 typedef int32_t rsgdAbstractCallback(rsgStreamState* stream, int32_t* n, double* buffer,
@@ -183,7 +184,10 @@ OZR_EXPORT int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, f
  *
  * Each writes n numbers to r. A count below 1 does nothing, and answers 0. Where there is no choice
  * of methods the method is 0. Parameters are not checked but where a line says so: numbers of a
- * negative deviation, say, are what the formula gives. */
+ * negative deviation, say, are what the formula gives.
+ *
+ * Doubles that take a logarithm or the like are right to about half of their digits. Cut into calls
+ * of other lengths, a sequence stays the same, but for the later digits of normal pairs. */
 enum {
   /* Normal numbers, from pairs of uniform ones by the transform of Box and Muller: one number of
    * each pair, or both. */
@@ -362,7 +366,7 @@ OZR_EXPORT float __rsgsQSortSelect(int64_t n, float* a, int64_t k);
  * positive definite, and destroys what stands below it, by columns. */
 OZR_EXPORT int32_t __rsgdTestCovRank(int64_t n, double* a);
 OZR_EXPORT int32_t __rsgsTestCovRank(int64_t n, float* a);
-/* Replaces the diagonal and what stands above it by those of the inverse. */
+/* Replaces the diagonal and what stands above it, by columns too, by those of the inverse. */
 OZR_EXPORT int32_t __rsgdInvCov(int64_t n, double* a);
 OZR_EXPORT int32_t __rsgsInvCov(int64_t n, float* a);
 

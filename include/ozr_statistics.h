@@ -51,9 +51,9 @@ typedef uint64_t rsgSSEstimateMask;
 #define RSG_SS_CENTRAL_MOMENT_2 0x10u /* the unbiased variance */
 #define RSG_SS_CENTRAL_MOMENT_3 0x20u
 #define RSG_SS_CENTRAL_MOMENT_4 0x40u
-#define RSG_SS_KURTOSIS 0x80u
-#define RSG_SS_SKEWNESS 0x100u
-#define RSG_SS_VARIATION 0x200u
+#define RSG_SS_KURTOSIS 0x80u   /* central moment 4 / variance^2 - 3 */
+#define RSG_SS_SKEWNESS 0x100u  /* central moment 3 / variance^(3/2) */
+#define RSG_SS_VARIATION 0x200u /* deviation / mean */
 #define RSG_SS_MINIMUM 0x400u
 #define RSG_SS_MAXIMUM 0x800u
 #define RSG_SS_COV 0x1000u
@@ -421,7 +421,7 @@ OZR_EXPORT int32_t __rsgsSSNewTask(rsgSSTask** task, const void* variables,
 OZR_EXPORT int32_t __rsgSSDeleteTask(rsgSSTask** task);
 
 /* Sets one field by its id: an input or a result, or with the i integers, in tasks of either
- * precision. */
+ * precision. A null address is refused. */
 OZR_EXPORT int32_t __rsgdSSEditTask(rsgSSTask* task, int64_t id, const void* address);
 OZR_EXPORT int32_t __rsgsSSEditTask(rsgSSTask* task, int64_t id, const void* address);
 OZR_EXPORT int32_t __rsgiSSEditTask(rsgSSTask* task, int64_t id, const void* address);
@@ -522,8 +522,9 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
                              const ThreaderTable* threader);
 
 /* Moments, sums, variances, covariances and correlations, by RSG_SS_ONE_PASS, RSG_SS_FAST or
- * RSG_SS_KNOWN_MEAN, or one of the two conversions. With weights, variances and covariances are
- * divided by W - W2 / W, W being the sum of the weights and W2 that of their squares.
+ * RSG_SS_KNOWN_MEAN, or one of the two conversions. Variances and covariances are divided by W - W2
+ * / W, W being the sum of the weights and W2 that of their squares, so by n - 1 without weights,
+ * about a known mean too; all other moments by W.
  *
  * Results are made from others, whose fields must be set too: covariances, correlations, central
  * sums and cross-products from the mean; central moments of order k from the mean and the raw
@@ -542,7 +543,7 @@ OZR_EXPORT rsgSSRoutine _rsgdSSMinmax, _rsgsSSMinmax;
 /* Quantiles and sorted observations, by RSG_SS_FAST, without weights. Orders q lie between 0 and 1,
  * and stand for the rank (n - 1) q from 0 on, linearly between neighbours; the order_count
  * quantiles of one variable stand together. The results of included variables stand one after
- * another. */
+ * another; observations sorted by observation keep p places each. */
 OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
 
 /* Quantiles of observations that come block by block, by RSG_SS_STREAM or RSG_SS_STREAM_ONLY.
@@ -550,8 +551,9 @@ OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
  * this part of all ranks. Included variables and the precision are those of the first call. */
 OZR_EXPORT rsgSSRoutine _rsgdSSStreamQuantiles, _rsgsSSStreamQuantiles;
 
-/* Quantiles of the first order by the weights of the observations, for every variable.
- * Estimates, method and include do not matter. */
+/* Quantiles of the first order q for every variable: up to there, the sorted observations have the
+ * part q of all weight, about linearly between neighbours. Wants weights. Estimates, method and
+ * include do not matter. */
 OZR_EXPORT rsgSSRoutine _rsgdSSWMedian, _rsgsSSWMedian;
 
 /* The median of |x - median|, by RSG_SS_FAST, and the mean of |x - mean|, by RSG_SS_FAST or
@@ -559,8 +561,9 @@ OZR_EXPORT rsgSSRoutine _rsgdSSWMedian, _rsgsSSWMedian;
 OZR_EXPORT rsgSSRoutine _rsgdSSMAD, _rsgsSSMAD;
 
 /* Means and covariances of groups of observations, and the covariance within them, by
- * RSG_SS_ONE_PASS alone. Fields group_cov_storage and pooled_cov_storage tell the storage;
- * results of requested groups stand one after another. */
+ * RSG_SS_ONE_PASS alone. Fields group_cov_storage and pooled_cov_storage tell the storage; packed
+ * matrices have no places for variables that are left out. Results of requested groups stand one
+ * after another. */
 OZR_EXPORT rsgSSRoutine _rsgdSSPooledCovariance, _rsgsSSPooledCovariance;
 
 /* Covariance and correlation of the variables of index 1 without the influence of those of index
@@ -595,11 +598,12 @@ OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
  * covariances packed by rows. Both have exactly as many numbers as their counts say. An initial
  * estimate is such a record; without one, data whose scale is far from 1 should be scaled. A prior
  * is p means, the number of observations that they count for, the degrees of freedom, and the scale
- * matrix of the covariance packed by rows. */
+ * matrix of the covariance packed by rows. Their counts are of numbers too, and 0 without them. */
 OZR_EXPORT rsgSSRoutine _rsgdSSMissingValues, _rsgsSSMissingValues;
 
-/* Distances sqrt((x - m)^T A (x - m)) of a range of observations, from the fields distance_...
- * of the task, which have no ids. Estimates and method do not matter. */
+/* Distances sqrt((x - m)^T A (x - m)) of a range of observations, A being full, from the fields
+ * distance_... of the task, which have no ids. The first goes to distances[0]; the work area may be
+ * null. Estimates and method do not matter. */
 OZR_EXPORT rsgSSRoutine _rsgdSSMahDistance, _rsgsSSMahDistance;
 
 /* Forgets what the task has seen of a stream. Deleting the task does so too. */

@@ -59,8 +59,8 @@ enum {
   EFN_HA = 0x2,
   EFN_EP = 0x3
 };
-/* Threads begin with EFN_HA | EFN_ERRMODE_DEFAULT, or with what the environment variable EFN_MODE
- * lists, as in EFN_HA,EFN_ERRMODE_ERRNO. */
+/* Threads begin with EFN_HA | EFN_ERRMODE_DEFAULT, or with just what the environment variable
+ * EFN_MODE lists, as in EFN_HA,EFN_ERRMODE_ERRNO. A list with a flush value is not heeded. */
 OZR_EXPORT uint32_t _efnGetMode(void);
 /* Sets the groups that mode has a value of, and leaves the others. */
 OZR_EXPORT uint32_t _efnSetMode(uint32_t mode);
@@ -157,7 +157,7 @@ OZR_EXPORT efnDoubles _efndLog1p, _efndLog1p_HA, _efndLog1p_50, _efndLog1p_26;
 /* ---- Powers and roots ---- */
 
 /* a^b. Negative a and no integer b: NaN, status 1. 0 with a negative b: infinity, status 1.
- * Results out of range are infinity or 0, without a status. */
+ * Results out of range are infinity or 0, without a status. a^0 and 1^b are 1, even of a NaN. */
 OZR_EXPORT efnTwoFloats _efnsPow, _efnsPow_HA, _efnsPow_21, _efnsPow_11;
 OZR_EXPORT efnTwoDoubles _efndPow, _efndPow_HA, _efndPow_50, _efndPow_26;
 
