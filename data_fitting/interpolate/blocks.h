@@ -92,7 +92,8 @@ void hand_back(const BlockBySide<T>& sides, int64_t functions, int64_t slots,
   for (const SiteGroup<T>& group : sides.group) {
     for (int64_t f = 0; f < functions; ++f)
       for (int64_t k = 0; k < slots; ++k)
-        for (int64_t i = 0; i < group.count; ++i) block.result(f, to[i], k) = group.result(f, i, k);
+        for (int64_t i = 0; i < group.count; ++i)
+          *block.results_from(f, to[i], k) = *group.results_from(f, i, k);
     to += group.count;
   }
 }

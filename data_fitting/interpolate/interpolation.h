@@ -82,8 +82,8 @@ struct SiteGroup {
   T* r;
   const Layout* layout;
 
-  T& result(int64_t f, int64_t i, int64_t slot) const {
-    return r[f * layout->function + i * layout->site + slot * layout->slot];
+  T* results_from(int64_t f, int64_t i, int64_t slot) const {
+    return r + f * layout->function + i * layout->site + slot * layout->slot;
   }
 };
 
@@ -93,7 +93,7 @@ template <class T, class Compute>
 [[gnu::always_inline]] inline void store_results(const SiteGroup<T>& group, int64_t f, int64_t slot,
                                                  Compute compute) {
   const int64_t count = group.count, stride = group.layout->site;
-  T* r = &group.result(f, 0, slot);
+  T* r = group.results_from(f, 0, slot);
   for (int64_t i = 0; i < count; ++i, r += stride) *r = compute(i);
 }
 
@@ -219,7 +219,7 @@ void evaluate_first_orders(std::integer_sequence<int, orders...>, const SiteGrou
   const int64_t count = group.count, site = group.layout->site, slot = group.layout->slot;
   const int64_t* const piece = group.piece;
   const T* const t = group.distance;
-  T* r = &group.result(f, 0, 0);
+  T* r = group.results_from(f, 0, 0);
   for (int64_t i = 0; i < count; ++i, r += site) {
     const T* const own = c + piece[i] * terms;
     const T distance = t[i];
@@ -272,7 +272,7 @@ void evaluate_one_piece(const Interpolation<T>& in, const SiteGroup<T>& group, i
     in.orders.each([&](int64_t k, int64_t slot) {
       with_order(k, [&](auto order) {
         const int64_t stride = group.layout->site;
-        T* const r = &group.result(f, 0, slot);
+        T* const r = group.results_from(f, 0, slot);
         int64_t i = 0;
         for (; stride == 1 && i <= count - lanes_of<V>; i += lanes_of<V>)
           store(derivative<terms, order>(load<V>(t + i), c), r + i);
