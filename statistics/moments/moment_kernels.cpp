@@ -28,9 +28,11 @@ namespace ozr {
 constexpr bool keeps(uint8_t kept, int moment) { return (kept >> moment & 1) != 0; }
 
 /// What the formulas need of some observations beside their values: the weights, and for one pass
-/// the rest, whose arrays are long enough for a page of each variable.
+/// the rest.
 template <class T>
 struct Coefficients {
+  /// So many observations that a page of each variable is read through: to come back to it for the
+  /// next few takes up to twice the time.
   static constexpr int64_t most = 4096 / sizeof(double);
   const T* w;  // read where there are weights
 
@@ -224,6 +226,9 @@ struct ValueColumns {
 
 // ---- The kernels ----
 
+/// Of long rows, fold_rows takes a few for all variables. Everything else goes by variables, as
+/// many as fit the registers for some observations, and then the next: fold_next tells by which
+/// loop.
 template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
@@ -458,32 +463,31 @@ struct Kernel {
   }
 
   static void fold(const Observations<T>& data, int64_t first, int64_t end, Moments<T>& moments) {
-    const int64_t p = data.variables;
+    const int64_t p = data.variables, row_bytes = p * static_cast<int64_t>(sizeof(T));
     if (!one_pass && moments.weight > 0) scale(p, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    int64_t most = cross ? moment_tile : one_pass ? Coefficients<T>::most : end;
-    // Memory is read in its own order: of long rows a page at a time, of longer ones a few at once.
-    const int64_t row_bytes = p * static_cast<int64_t>(sizeof(T));
-    const bool in_passing = data.by_observation() && data.chosen == nullptr && row_bytes > 512;
-    if (data.by_observation() && row_bytes > 128 && !in_passing)
-      most = std::clamp<int64_t>(8192 / row_bytes, 4, moment_tile);
-    else if (one_pass && p == 1)  // which would wait while many coefficients are taken
-      most = moment_tile;
+    const bool by_rows = data.by_observation() && data.chosen == nullptr && row_bytes > 512;
+    // Rows that are longer than what one loop takes of them stay in the cache for the next loops. A
+    // single variable would have to wait for the coefficients of many observations.
+    const bool in_tiles =
+        cross || (one_pass && p == 1) || (data.by_observation() && row_bytes > 128 && !by_rows);
+    const int64_t most = in_tiles ? moment_tile : one_pass ? Coefficients<T>::most : end;
     Coefficients<T> coefficients;
     for (int64_t count; first < end; first += count) {
       count = std::min(most, end - first);
       take_weights(data, first, count, moments, coefficients);
-      if (in_passing) {
+      if (by_rows) {
         const int64_t stride = data.observation_stride;
         int64_t i = 0;
         for (; i + 4 <= count; i += 4)
           fold_rows<4>(data.at(0, first + i), stride, i, p, coefficients, moments);
         for (; i < count; ++i)
           fold_rows<1>(data.at(0, first + i), stride, i, p, coefficients, moments);
+      } else {
+        for (int64_t variable = 0; variable < p;)
+          variable += fold_next(data, first, count, variable, coefficients, moments);
       }
-      for (int64_t variable = in_passing ? p : 0; variable < p;)
-        variable += fold_next(data, first, count, variable, coefficients, moments);
       if (cross) multiply_distances(count, p, weighted ? coefficients.g : coefficients.f, moments);
     }
     if (!one_pass && moments.weight > 0) scale(p, 1 / moments.weight, moments);
