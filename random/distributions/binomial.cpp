@@ -116,7 +116,7 @@ int32_t by_inversion(BinomialSetUp& set_up, bool one_off, rsgStreamState* stream
     if (one_off) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
-  return invert(stream, n, r, find);
+  return make_from_uniform<double>(stream, n, r, find);
 }
 
 void fill(BinomialHat& h, const Trials& t) {

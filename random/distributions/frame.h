@@ -42,6 +42,22 @@ inline int32_t draw(rsgStreamState* stream, int32_t n, float* r, float a = 0, fl
   return generator_of(stream).sEntry(stream, n, r, a, b);
 }
 
+/// Makes n numbers of as many uniform ones between a and b: make(count, u, r) makes those of a
+/// block.
+template <class Uniform, class Make>
+inline int32_t make_from_uniform(rsgStreamState* stream, int32_t n, int32_t* r, const Make& make,
+                                 Uniform a = 0, Uniform b = 1) {
+  Uniform u[block_size];
+  int32_t status = 0;
+  for (int32_t count; n > 0; n -= count, r += count) {
+    count = std::min(n, block_size);
+    status = draw(stream, count, u, a, b);
+    if (status < 0) return status;
+    make(count, u, r);
+  }
+  return status;
+}
+
 /// The logarithm for single tests, which reports nothing.
 inline double scalar_ln(double x) { return __rsgdLn(x); }
 inline float scalar_ln(float x) { return __rsgsLn(x); }

@@ -11,16 +11,10 @@ int32_t geometric(rsgStreamState* stream, int32_t n, int32_t* r, double p) {
   const auto scale =
       prepared(std::array{p}, [=] { return static_cast<float>(1 / __rsgdLn(1 - p)); });
   GuardedMath math(replace_logarithm<float>);
-  float x[block_size];
-  int32_t status = 0;
-  for (int32_t count; n > 0; n -= count, r += count) {
-    count = std::min(n, block_size);
-    status = draw(stream, count, x);
-    if (status < 0) return status;
-    math.block(Math::ln, count, x, x);
-    transform_to_integers(count, x, r, [=](auto ln_u) { return ln_u * scale; });
-  }
-  return status;
+  return make_from_uniform<float>(stream, n, r, [&](int32_t count, float* u, int32_t* to) {
+    math.block(Math::ln, count, u, u);
+    transform_to_integers(count, u, to, [=](auto ln_u) { return ln_u * scale; });
+  });
 }
 
 }  // namespace

@@ -113,7 +113,7 @@ int32_t by_inversion(const HypergeometricTable& table, const Population& p, rsgS
                      int32_t n, int32_t* r) {
   const int32_t length = truncate(table.length);
   const auto nothing = [](auto...) {};  // the table ends with 1
-  return invert(stream, n, r, [&](int32_t count, double* u, int32_t* to) {
+  return make_from_uniform<double>(stream, n, r, [&](int32_t count, double* u, int32_t* to) {
     find_in_table<Tie::goes_up>(count, u, to, table.cumulative, length, p.mode, nothing);
   });
 }

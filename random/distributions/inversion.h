@@ -75,26 +75,12 @@ int32_t find_by_sums(double u, double probability, Term term) {
   return sum - u > slack && u - before > slack ? j : -1;
 }
 
-/// Draws n numbers: find(count, u, r) finds those for a block of uniform numbers.
-template <class Find>
-inline int32_t invert(rsgStreamState* stream, int32_t n, int32_t* r, const Find& find) {
-  double u[block_size];
-  int32_t status = 0;
-  for (int32_t count; n > 0; n -= count, r += count) {
-    count = std::min(n, block_size);
-    status = draw(stream, count, u);
-    if (status < 0) return status;
-    find(count, u, r);
-  }
-  return status;
-}
-
 /// Draws one number by find_one(u), which may answer -1: then find() finds it in a table that
 /// set_up() makes.
 template <class FindOne, class SetUp, class Find>
 int32_t invert_one(rsgStreamState* stream, int32_t* r, const FindOne& find_one, const SetUp& set_up,
                    const Find& find) {
-  return invert(stream, 1, r, [&](int32_t, double* u, int32_t* number) {
+  return make_from_uniform<double>(stream, 1, r, [&](int32_t, double* u, int32_t* number) {
     *number = find_one(*u);
     if (*number >= 0) return;
     set_up();

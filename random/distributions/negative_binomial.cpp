@@ -248,7 +248,7 @@ int32_t by_inversion(NegativeBinomialSetUp& set_up, bool one_off, rsgStreamState
     if (one_off && !is_long) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
-  return invert(stream, n, r, find);
+  return make_from_uniform<double>(stream, n, r, find);
 }
 
 int32_t by_rejection(NegativeBinomialHat& h, rsgStreamState* stream, int32_t n, int32_t* r,

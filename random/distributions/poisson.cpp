@@ -68,7 +68,7 @@ int32_t by_inversion(PoissonTable& table, rsgStreamState* stream, int32_t n, int
     if (one_off) return invert_one(stream, r, find_one, set_up_table, find);
     set_up_table();
   }
-  return invert(stream, n, r, find);
+  return make_from_uniform<double>(stream, n, r, find);
 }
 
 void fill(PoissonHat& h, double mean) {

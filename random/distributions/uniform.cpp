@@ -20,19 +20,14 @@ int32_t draw_uniform(int32_t method, rsgStreamState* stream, int32_t n, Real* r,
 }
 
 int32_t draw_integers(rsgStreamState* stream, int32_t n, int32_t* r, int32_t a, int32_t b) {
-  int32_t status = 0;
-  double u[block_size];
-  for (int32_t count; n > 0; n -= count, r += count) {
-    count = std::min(n, block_size);
-    status = draw(stream, count, u, a, b);
-    if (status < 0) return status;
+  const auto round_down = [=](int32_t count, const double* u, int32_t* to) {
     for (int32_t i = 0; i < count; ++i) {
       const int32_t whole = truncate(u[i]);
       // Rounding can deliver b itself.
-      r[i] = whole - (u[i] < whole || (u[i] == b && a < b));
+      to[i] = whole - (u[i] < whole || (u[i] == b && a < b));
     }
-  }
-  return status;
+  };
+  return make_from_uniform<double>(stream, n, r, round_down, a, b);
 }
 
 }  // namespace
