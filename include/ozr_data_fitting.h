@@ -335,9 +335,9 @@ enum { DF_PAIRS_TOGETHER = 16, DF_FUNCTIONS_TOGETHER = 32 };
 typedef int32_t DFIntegrCallback(const int64_t* n, const int64_t* lcell, const void* llim,
                                  const int64_t* rcell, const void* rlim, void* r, void* params);
 
-/* Integrals of every function from llim[j] to rlim[j], for nlim pairs of limits. le, i_cb and
- * re, or null, serve the parts left of the partition, in it and right of it. Floats lose digits
- * where a pair spans millions of cells. */
+/* Integrals of every function from llim[j] to rlim[j], for nlim pairs of limits. Beyond the
+ * partition the first and the last piece go on. le, i_cb and re, or null, serve the parts left of
+ * the partition, in it and right of it. Floats lose digits where a pair spans millions of cells. */
 OZR_EXPORT int32_t ozr_df_kernel_dDFIntegrate1D(
     const DFTask1D* task, int64_t method, int64_t nlim, const double* llim, int64_t llimhint,
     const double* rlim, int64_t rlimhint, const double* ldata_hint, const double* rdata_hint,

@@ -147,6 +147,7 @@ struct NaturalCubic {
   bool sweep(EndRow<T> first_row, EndRow<T> last_row, Both slope, T* b, const Side& side) const;
   template <class Take>
   void substitute(T* b, Both end_joins, const Take& take) const;
+  bool factor(T* column);
   int32_t build(int64_t f, T* d, bool factored) const;
 };
 
@@ -252,6 +253,24 @@ void NaturalCubic<T, Cells>::substitute(T* b, Both end_joins, const Take& take) 
   solve({0, last()}, end_joins, next);
 }
 
+/// Finds the pivots for all functions, and z when periodic. The column has room for z or, since a
+/// sweep wants a right side, for zeros. False where a pivot is zero. Inlined: a call would add a
+/// sixth to the time of small splines.
+template <class T, class Cells>
+[[gnu::always_inline]] inline bool NaturalCubic<T, Cells>::factor(T* column) {
+  std::fill_n(column, task.nx, T{0});
+  if (ends.periodic()) column[0] = cells.weight(0), column[last() - 1] = cells.weight(last() - 2);
+  EndRow<T> first_row = end(false, 0, 0), last_row = end(true, 0, 0);
+  first_row.value = column[0], last_row.value = 0;
+  if (!sweep<true>(first_row, last_row, Both{}, column, ColumnSide<T>{column})) return false;
+  if (ends.periodic()) {
+    substitute(column, both_ways<Both>(first_row.neighbour, last_row.neighbour),
+               [](Ways, auto, auto) {});
+    wrap = column, wrap_factor = 1 / ((column[last() - 1] + 1) + column[0]);
+  }
+  return true;
+}
+
 /// Builds one function. d has room for its derivatives.
 template <class T, class Cells>
 [[gnu::flatten]] int32_t NaturalCubic<T, Cells>::build(int64_t f, T* d, bool factored) const {
@@ -312,23 +331,10 @@ static int32_t build_functions(const TaskView<T>& task, const Cells& cells, Ends
   NaturalCubic<T, Cells> splines{task, cells, ends, scratch};
   T* const derivatives = scratch + nx;
 
-  // Where the pivots serve more than one right side, they are found first: beside z, or zeros.
+  // Where the pivots serve more than one right side, they are found first.
   const bool factored = functions > 1 || ends.periodic();
-  if (factored) {
-    T* const column = derivatives + (ends.periodic() ? slices * nx : 0);
-    std::fill_n(column, nx, T{0});
-    if (ends.periodic()) column[0] = cells.weight(0), column[nx - 2] = cells.weight(nx - 3);
-    EndRow<T> first_row = splines.end(false, 0, 0), last_row = splines.end(true, 0, 0);
-    first_row.value = column[0], last_row.value = 0;
-    if (!splines.template sweep<true>(first_row, last_row, PackOf<T>{}, column,
-                                      ColumnSide<T>{column}))
-      return DF_SINGULAR;
-    if (ends.periodic()) {
-      splines.substitute(column, both_ways<PackOf<T>>(first_row.neighbour, last_row.neighbour),
-                         [](Ways, auto, auto) {});
-      splines.wrap = column, splines.wrap_factor = 1 / ((column[nx - 2] + 1) + column[0]);
-    }
-  }
+  if (factored && !splines.factor(derivatives + (ends.periodic() ? slices * nx : 0)))
+    return DF_SINGULAR;
   if (!parallel) {
     // On this thread alone, all functions are built or none.
     if (ends.periodic() && !is_periodic(task)) return DF_NOT_PERIODIC;
