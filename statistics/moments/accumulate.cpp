@@ -77,11 +77,11 @@ struct Slices {
   const Accumulation<T>& task;
   Moments<double>& total;  // that the first thread adds to
   int64_t threads;
-  Moments<double>* others;  // the moments of the other threads
-  T* memory;                // of each thread: work of that size, then room for a run
-  int64_t work_size, size_per_thread;
-  int64_t run;       // the most observations that are folded in one go
-  int64_t together;  // the most runs side by side
+  Moments<double>* others;             // the moments of the other threads
+  T* memory;                           // of each thread: a work area, then the moments of runs
+  int64_t work_size, size_per_thread;  // in elements
+  int64_t run;                         // the most observations that are folded in one go
+  int64_t together;                    // the most runs side by side
 };
 
 /// Adds the products of `height` columns with two others, which sum up in registers.
@@ -158,9 +158,30 @@ static void add_products(const Observations<T>& data, int64_t first, int64_t row
                            &p);
 }
 
+/// The products of a run, about its own mean: one far from 0, or an outlier of little weight
+/// elsewhere, costs no digits.
+template <class T>
+static void add_products_of_run(const Observations<T>& data, int64_t first, int64_t end,
+                                const Moments<T>& run, T* work) {
+  while (data.weights != nullptr && first < end && data.weights[first] == 0) ++first;
+  // Small products are made of what the first cache holds.
+  const int64_t tile = data.variables <= few_variables ? 256 : end - first;
+  for (; first < end; first += tile)
+    add_products(data, first, std::min(tile, end - first), run.of[mean], work, run.cross);
+}
+
+/// Some runs of `count` observations from the first on as one, in which each has variables of its
+/// own. `columns` has room for the places of them all.
+template <class T>
+static Observations<T> side_by_side(const Observations<T>& data, int64_t runs, int64_t count,
+                                    int64_t* columns) {
+  const int64_t p = data.variables;
+  for (int64_t k = 0; k < runs * p; ++k) columns[k] = data.at(k % p, k / p * count) - data.x;
+  return {data.x, 1, data.observation_stride, runs * p, nullptr, columns};
+}
+
 /// One pass has its cross-products from the kernel. Sums of powers leave them to a multiply, run by
-/// run while the values are in the cache, about the run's own mean: one far from 0, or an outlier
-/// of little weight elsewhere, costs no digits.
+/// run while the values are in the cache.
 template <class T>
 static void fold_slice(const Slices<T>& slices, int64_t thread) {
   const auto& [data, n, method, needed, cross_products] = slices.task;
@@ -183,34 +204,21 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
   }
   for (int64_t i = first; i < end;) {
     const int64_t count = std::min(end - i, slices.run);
-    int64_t together = 1;
-    Observations<T> runs;
+    const int64_t together =
+        slices.together == 1 ? 1 : std::min((end - i) / count, slices.together);
     int64_t columns[most_columns];
-    if (slices.together > 1 && end - i >= 2 * count) {
-      together = std::min((end - i) / count, slices.together);
-      for (int64_t k = 0; k < together * p; ++k)
-        columns[k] = data.at(k % p, k / p * count) - data.x;
-      runs = {data.x, 1, data.observation_stride, together * p, nullptr, columns};
-    }
-    const int64_t variables = together * p;
-    Moments<T> run = empty_moments(work + slices.work_size, variables, cross_products);
+    const Observations<T> runs =
+        together == 1 ? data : side_by_side(data, together, count, columns);
+    Moments<T> run = empty_moments(work + slices.work_size, runs.variables, cross_products);
     run.distances = work;
     if (given_mean)
-      for (int64_t v = 0; v < variables; ++v) run.of[mean][v] = part.of[mean][v % p];
-    fold(together > 1 ? runs : data, i, i + count, run);
-    for (; together > 0; --together, i += count) {
-      if (multiplies) {
-        int64_t row = i;
-        while (data.weights != nullptr && row < i + count && data.weights[row] == 0) ++row;
-        // Small products are made of what the first cache holds.
-        const int64_t tile = p <= few_variables ? 256 : count;
-        for (; row < i + count; row += tile)
-          add_products(data, row, std::min(tile, i + count - row), run.of[mean], work, run.cross);
-      }
+      for (int64_t v = 0; v < runs.variables; ++v) run.of[mean][v] = part.of[mean][v % p];
+    fold(runs, i, i + count, run);
+    for (int64_t k = 0; k < together; ++k, i += count) {
+      if (multiplies) add_products_of_run(data, i, i + count, run, work);
       merge(p, part, run, given_mean);
-      if (together == 1) continue;
       for (T*& moment : run.of) moment += p;
-      run.cross += cross_products;
+      if (cross_products) run.cross += p * p;
     }
   }
 }
@@ -224,18 +232,18 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
   slices.threads =
       std::min(offered_threads(threader), std::max<int64_t>(1, task.n / least_rows_per_thread));
   slices.run = std::min(longest_run<T>, task.n);
-  if (task.cross_products && task.method == MomentMethod::one_pass) {
+  const bool kernel_multiplies = task.cross_products && task.method == MomentMethod::one_pass;
+  if (kernel_multiplies) {
     slices.work_size = moment_tile * p;
   } else if (task.cross_products) {
     const int64_t row_bytes = std::max<int64_t>(p, 1) * static_cast<int64_t>(sizeof(T));
     slices.run = std::min(slices.run, std::max<int64_t>(128, 262144 / row_bytes));
     slices.work_size = slices.run * p * (task.data.weights == nullptr ? 1 : 2);
   }
-  // Weights differ from run to run, and so do cross-products of several variables. Long rows are
-  // read as they stand.
-  const bool alike = task.data.weights == nullptr &&
-                     (p == 1 ? !task.cross_products || task.method != MomentMethod::one_pass
-                             : !task.cross_products && task.data.observation_stride == 1);
+  // Side by side, runs share their weights, and the kernel would multiply one with the other.
+  // Rows of several variables are read as they stand.
+  const bool alike = task.data.weights == nullptr && !kernel_multiplies &&
+                     (p == 1 || task.data.observation_stride == 1);
   slices.together = 1;
   if (task.n >= 2 * slices.run && alike && p > 0)
     slices.together = std::clamp<int64_t>(most_columns / p, 1, most_together);

@@ -171,8 +171,8 @@ TYPED_TEST(BasicEstimates, GiveTheWorkedExample) {
 
 TYPED_TEST(BasicEstimates, AgreeWithTheirDefinitions) {
   using T = TypeParam;
-  // Few variables, enough for a matrix multiply, and one in several runs.
-  for (const auto& [p, n] : {std::pair{5, 5000}, {20, 5000}, {1, 70000}}) {
+  // Few variables, enough for a matrix multiply, and one. The first and the last in several runs.
+  for (const auto& [p, n] : {std::pair{5, 10000}, {20, 5000}, {1, 70000}}) {
     const std::vector<T> x = normal_numbers<T>(p * n, 1);
     std::vector<T> weights = normal_numbers<T>(n, 1), given(p, 1);
     for (T& w : weights) w = std::fabs(w);
