@@ -43,9 +43,12 @@ constexpr Row vectors[] = {{RSG_SS_MEAN, &rsgSSTask::mean},
                            {RSG_SS_CENTRAL_SUM_3, &rsgSSTask::central_sum_3},
                            {RSG_SS_CENTRAL_SUM_4, &rsgSSTask::central_sum_4}};
 constexpr int vector_count = std::size(vectors);
+constexpr int mean = 0, central_2 = 4, central_3 = 5, central_4 = 6, kurtosis = 7, skewness = 8,
+              sum = 10;  // places there
 constexpr Row matrices[] = {{RSG_SS_COV, &rsgSSTask::cov},
                             {RSG_SS_COR, &rsgSSTask::cor},
                             {RSG_SS_CROSS_PRODUCT, &rsgSSTask::cross_product}};
+constexpr int cov = 0, cor = 1, cross_product = 2;
 constexpr rsgSSEstimateMask all_vectors = 0xFE0003FF, all_matrices = 0x100003000;
 
 /// Places for all results, in a task.
@@ -115,18 +118,18 @@ struct Exact {
     for (auto& entries : matrix) entries.resize(data.p * data.p);
     for (int64_t j = 0; j < data.p; ++j) {
       for (int64_t k = 0; k < data.p; ++k) {
-        long double& product = matrix[2][j * data.p + k];
+        long double& product = matrix[cross_product][j * data.p + k];
         for (int64_t i = 0; i < data.n; ++i)
           product += data.weight(i) * (data.at(j, i) - mean[j]) * (data.at(k, i) - mean[k]);
-        matrix[0][j * data.p + k] = product / (W - W2 / W);
+        matrix[cov][j * data.p + k] = product / (W - W2 / W);
       }
     }
     for (int64_t j = 0; j < data.p; ++j)
       for (int64_t k = 0; k < data.p; ++k)
-        matrix[1][j * data.p + k] =
-            j == k ? matrix[0][j * data.p + j]
-                   : matrix[0][j * data.p + k] /
-                         std::sqrt(matrix[0][j * data.p + j] * matrix[0][k * data.p + k]);
+        matrix[cor][j * data.p + k] =
+            j == k ? matrix[cov][j * data.p + j]
+                   : matrix[cov][j * data.p + k] /
+                         std::sqrt(matrix[cov][j * data.p + j] * matrix[cov][k * data.p + k]);
   }
 };
 
@@ -141,13 +144,13 @@ void expect_results(const Results<T>& results, const Exact& exact, double tolera
   for (size_t v = 0; v < exact.vectors.size(); ++v)
     for (int k = 0; k < vector_count; ++k)
       if ((estimates & vectors[k].estimate) != 0) {
-        EXPECT_TRUE(close(results.vector[k][v], exact.vectors[v][k], k >= 10))
+        EXPECT_TRUE(close(results.vector[k][v], exact.vectors[v][k], k >= sum))
             << "vector " << k << " of variable " << v << ": " << results.vector[k][v] << ", not "
             << exact.vectors[v][k];
       }
   for (int k = 0; k < 3; ++k)
     for (size_t i = 0; i < exact.matrix[k].size() && (estimates & matrices[k].estimate) != 0; ++i)
-      EXPECT_TRUE(close(results.matrix[k][i], exact.matrix[k][i], k == 2))
+      EXPECT_TRUE(close(results.matrix[k][i], exact.matrix[k][i], k == cross_product))
           << "matrix " << k << " at " << i << ": " << results.matrix[k][i] << ", not "
           << exact.matrix[k][i];
 }
@@ -160,12 +163,12 @@ TYPED_TEST(BasicEstimates, GiveTheWorkedExample) {
     EXPECT_EQ(Statistics<T>::basic(&data.task, all_vectors, method, &test::serial_threader), 0);
     EXPECT_EQ(results.weight_sums, (std::array<T, 2>{8, 22}));
     const double tolerance = 20 * this->epsilon;
-    EXPECT_NEAR(results.vector[0][0], 3, tolerance);
-    EXPECT_NEAR(results.vector[4][0], 40. / 21, tolerance);
-    EXPECT_NEAR(results.vector[5][0], -0.75, tolerance);
-    EXPECT_NEAR(results.vector[6][0], 2.75, 5 * tolerance);
-    EXPECT_NEAR(results.vector[7][0], -2.24203125, 5 * tolerance);
-    EXPECT_NEAR(results.vector[8][0], -0.28529897969, tolerance + 1e-11);
+    EXPECT_NEAR(results.vector[mean][0], 3, tolerance);
+    EXPECT_NEAR(results.vector[central_2][0], 40. / 21, tolerance);
+    EXPECT_NEAR(results.vector[central_3][0], -0.75, tolerance);
+    EXPECT_NEAR(results.vector[central_4][0], 2.75, 5 * tolerance);
+    EXPECT_NEAR(results.vector[kurtosis][0], -2.24203125, 5 * tolerance);
+    EXPECT_NEAR(results.vector[skewness][0], -0.28529897969, tolerance + 1e-11);
   }
 }
 
@@ -190,11 +193,11 @@ TYPED_TEST(BasicEstimates, AgreeWithTheirDefinitions) {
                        << ", threads " << threader.thread_count() << ", method " << method);
           Results<T> results(data.task, p);
           const bool known = method == RSG_SS_KNOWN_MEAN;
-          if (known) results.vector[0] = given;
-          data.task.mean = results.vector[0].data();
+          if (known) results.vector[mean] = given;
+          data.task.mean = results.vector[mean].data();
           EXPECT_EQ(Statistics<T>::basic(&data.task, all_vectors | all_matrices, method, &threader),
                     0);
-          if (known) { EXPECT_EQ(results.vector[0], given); }
+          if (known) { EXPECT_EQ(results.vector[mean], given); }
           expect_results(results, known ? about_given : sample, 2000 * this->epsilon);
         }
       }
@@ -302,7 +305,7 @@ TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
         Statistics<T>::basic(&data.task, RSG_SS_KURTOSIS, RSG_SS_ONE_PASS, &test::serial_threader),
         0);
   }
-  EXPECT_NEAR(results.vector[7][0], exact.vectors[0][7], 1e-3);
+  EXPECT_NEAR(results.vector[kurtosis][0], exact.vectors[0][kurtosis], 1e-3);
 }
 
 /// One observation has no variance, which says nothing of its distance from a given mean.
@@ -311,7 +314,7 @@ TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
   for (const rsgSSEstimateMask sums : {0u, RSG_SS_CENTRAL_SUM_2}) {
     Data<T> data(1, 1, RSG_SS_BY_VARIABLE, {3, 5, 6});
     Results<T> results(data.task, 1);
-    results.vector[0][0] = 2;
+    results.vector[mean][0] = 2;
     for (const int64_t count : {1, 2}) {
       data.n = count;
       EXPECT_EQ(
@@ -320,9 +323,9 @@ TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
           0);
       data.task.x = &data.x[1];
     }
-    const T variance = results.vector[4][0];
+    const T variance = results.vector[central_2][0];
     EXPECT_TRUE(sums == 0 ? std::isnan(variance) : variance == 13) << variance;
-    EXPECT_NEAR(results.vector[5][0], 92 / 3.0, 20 * this->epsilon);
+    EXPECT_NEAR(results.vector[central_3][0], 92 / 3.0, 20 * this->epsilon);
   }
 }
 
@@ -383,7 +386,7 @@ TEST(BasicEstimates, OfNoVariableCountTheObservationsOnly) {
       EXPECT_EQ(_rsgdSSBasic(&data.task, all_vectors | all_matrices, method, &test::eight_threads),
                 0);
       EXPECT_EQ(results.weight_sums, (std::array<double, 2>{n, n}));
-      EXPECT_EQ(results.vector[0], std::vector<double>(p, 77));
+      EXPECT_EQ(results.vector[mean], std::vector<double>(p, 77));
     }
   }
 }
@@ -399,7 +402,7 @@ TYPED_TEST(BasicEstimates, ConvertSums) {
   sums.storage = RSG_SS_PACKED_BY_ROWS;
   constexpr rsgSSEstimateMask all_sums = 0x1FE000000;
   EXPECT_EQ(Statistics<T>::basic(&data.task, all_sums, RSG_SS_ONE_PASS, &test::serial_threader), 0);
-  const auto kept = sums.vector[10];
+  const auto kept = sums.vector[sum];
   data.task.x = nullptr, data.task.observations = nullptr;
   int64_t full = RSG_SS_FULL;
   data.task.cov_storage = data.task.cor_storage = &full;
@@ -407,7 +410,7 @@ TYPED_TEST(BasicEstimates, ConvertSums) {
     constexpr rsgSSEstimateMask moments = 0x3FF | RSG_SS_COV | RSG_SS_COR;
     EXPECT_EQ(Statistics<T>::basic(&data.task, moments, method, &test::serial_threader), 0);
     expect_results(sums, exact, 200 * this->epsilon, moments);
-    EXPECT_EQ(sums.vector[10], kept);
+    EXPECT_EQ(sums.vector[sum], kept);
   }
   for (rsgSSResult const sum : {data.task.sum, rsgSSResult{nullptr}}) {
     rsgSSTask task = data.task;
@@ -424,7 +427,7 @@ TYPED_TEST(BasicEstimates, ConvertSums) {
   const int64_t total_weight = 403;
   data.task.observations = &total_weight;
   EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_MEAN, RSG_SS_SUM_TO_MOMENTS, nullptr), 0);
-  EXPECT_NEAR(sums.vector[0][0], exact.vectors[0][0], 20 * this->epsilon);
+  EXPECT_NEAR(sums.vector[mean][0], exact.vectors[0][mean], 20 * this->epsilon);
   data.task.central_sum_2 = nullptr;
   EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_VARIATION, RSG_SS_SUM_TO_MOMENTS, nullptr),
             RSG_SS_NO_CENTRAL_SUM_2);
@@ -546,7 +549,7 @@ TEST(BasicEstimates, InOnePassDoNotDependOnTheBlocks) {
     EXPECT_EQ(_rsgdSSBasic(&task, estimates, RSG_SS_ONE_PASS, &test::serial_threader), 0);
   }
   for (int k = 0; k < vector_count; ++k) EXPECT_EQ(blocks.vector[k], whole.vector[k]) << k;
-  EXPECT_EQ(blocks.matrix[2], whole.matrix[2]);
+  EXPECT_EQ(blocks.matrix[cross_product], whole.matrix[cross_product]);
 }
 
 /// Weights count by their ratios, and results that are numbers themselves by no power on the way.
@@ -572,12 +575,11 @@ TYPED_TEST(BasicEstimates, HoldForValuesAndWeightsOfAnySize) {
     Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
     const Exact exact(data);
     data.x = scaled, data.task.x = data.x.data();
-    constexpr int skewness = 8;
     Results<T> results(data.task, p);
     EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_COR | RSG_SS_SKEWNESS, RSG_SS_ONE_PASS,
                                    &test::serial_threader),
               0);
-    EXPECT_NEAR(results.matrix[1][1], exact.matrix[1][1], 1e4 * this->epsilon);
+    EXPECT_NEAR(results.matrix[cor][1], exact.matrix[cor][1], 1e4 * this->epsilon);
     // The third central moments of the largest values are no numbers any more.
     if (std::fabs(std::log10(test.value_scale)) < (wide ? 60 : 9)) {
       EXPECT_NEAR(results.vector[skewness][0], exact.vectors[0][skewness], 1e4 * this->epsilon);
