@@ -12,8 +12,6 @@ using test::Stream;
 using Words = std::vector<uint32_t>;
 using Doubles = std::vector<double>;
 
-constexpr int32_t select_one = INT32_MAX;  // the number of streams that leapfrogging takes
-
 Doubles draw(const Stream& stream, int32_t n) {
   Doubles r(n);
   EXPECT_EQ(_rsgdRngUniform(0, stream, n, r.data(), 0, 1), 0);
@@ -44,7 +42,7 @@ Words directions_of(int32_t id, uint32_t dimensions) {
 
 /// Parameters of a stream with the caller's direction numbers.
 Words with_directions(uint32_t dimensions, const Words& directions) {
-  Words parameters = {dimensions, 1, 4};
+  Words parameters = {dimensions, 1, RSG_DIRECTION_NUMBERS};
   parameters.insert(parameters.end(), directions.begin(), directions.end());
   return parameters;
 }
@@ -77,7 +75,7 @@ TEST(QuasiRandom, DirectionNumbers) {
   EXPECT_EQ(digest(built_in), 2584895725534104999);
 
   // The next polynomials come from the caller; their powers are kept to 32 coefficients.
-  Words parameters = {320, 1, 1};
+  Words parameters = {320, 1, RSG_POLYNOMIALS};
   parameters.insert(parameters.end(), std::begin(ozr::niederreiter_polynomials),
                     std::end(ozr::niederreiter_polynomials));
   parameters.insert(parameters.end(), {0xBED, 0xC0B});
@@ -111,7 +109,7 @@ TEST(QuasiRandom, SplitsAndOutputsAgree) {
       SCOPED_TRACE(&stream - streams.data());
       if (one_dimension) {
         draw(stream, 1);
-        EXPECT_EQ(__rsgLeapfrogStream(stream, 0, select_one), 0);
+        EXPECT_EQ(__rsgLeapfrogStream(stream, 0, RSG_ONE_DIMENSION), 0);
       }
       const Stream reals = stream.copy(), singles = stream.copy(), parts = stream.copy();
       const Stream begin = stream.copy();
@@ -156,14 +154,14 @@ TEST(QuasiRandom, SkippingEqualsDropping) {
 TEST(QuasiRandom, SelectsOneDimension) {
   const Stream stream(RSG_SOBOL, {3});
   draw(stream, 4);
-  EXPECT_EQ(__rsgLeapfrogStream(stream, 3, select_one), -1002);
+  EXPECT_EQ(__rsgLeapfrogStream(stream, 3, RSG_ONE_DIMENSION), -1002);
   EXPECT_EQ(__rsgLeapfrogStream(stream, 0, 2), -1002);
   // Coordinate 0 of the second point has been drawn already.
-  EXPECT_EQ(__rsgLeapfrogStream(stream, 0, select_one), 0);
+  EXPECT_EQ(__rsgLeapfrogStream(stream, 0, RSG_ONE_DIMENSION), 0);
   EXPECT_EQ(draw(stream, 2), (Doubles{.25, .375}));
-  EXPECT_EQ(__rsgLeapfrogStream(stream, 0, select_one), 0);
+  EXPECT_EQ(__rsgLeapfrogStream(stream, 0, RSG_ONE_DIMENSION), 0);
   // Another dimension begins one point later.
-  EXPECT_EQ(__rsgLeapfrogStream(stream, 2, select_one), 0);
+  EXPECT_EQ(__rsgLeapfrogStream(stream, 2, RSG_ONE_DIMENSION), 0);
   EXPECT_EQ(draw(stream, 2), (Doubles{.375, .875}));
 }
 
@@ -181,7 +179,8 @@ TEST(QuasiRandom, EndsBeforeTheLastPoint) {
   // Selecting other dimensions moves on, but not past the end.
   const Stream stream(RSG_SOBOL, {3});
   EXPECT_EQ(__rsgSkipAheadStream(stream, 3 * (UINT32_MAX - uint64_t{3})), 0);
-  for (const uint32_t k : {0, 1, 2, 0}) EXPECT_EQ(__rsgLeapfrogStream(stream, k, select_one), 0);
+  for (const uint32_t k : {0, 1, 2, 0})
+    EXPECT_EQ(__rsgLeapfrogStream(stream, k, RSG_ONE_DIMENSION), 0);
   uint32_t word;
   EXPECT_EQ(_rsgiRngUniformBits(0, stream, 1, &word), -1012);
 }

@@ -11,8 +11,6 @@ namespace {
 
 using test::Stream;
 
-constexpr int32_t sobol = 0x600000, niederreiter = 0x700000;
-
 void* block(size_t size, char fill) {
   void* data = ozr::allocate_bytes(static_cast<int64_t>(size));
   std::memset(data, fill, size);
@@ -21,14 +19,14 @@ void* block(size_t size, char fill) {
 
 TEST(Registry, FindsGenerators) {
   rsgBrngProperties properties;
-  for (const int32_t id : {sobol, 277}) {
+  for (const int32_t id : {int32_t{RSG_SOBOL}, 277}) {
     EXPECT_EQ(__rsgGetBrngProperties(id, &properties), 0);
     EXPECT_EQ(properties.stateSize, 11648);
   }
   EXPECT_EQ(__rsgGetBrngProperties(278, &properties), 0);
   EXPECT_EQ(properties.stateSize, 43280);
   properties.stateSize = 77;
-  for (const int32_t id : {-1, 279, 0xFFFFF, sobol + 1, 0x20000000, INT32_MIN}) {
+  for (const int32_t id : {-1, 279, 0xFFFFF, RSG_SOBOL + 1, 0x20000000, INT32_MIN}) {
     EXPECT_EQ(__rsgGetBrngProperties(id, &properties), -1000) << id;
     EXPECT_EQ(Stream(id).status, -1000) << id;
   }
@@ -44,7 +42,7 @@ TEST(Registry, FindsGenerators) {
 TEST(Registry, RegistersGenerators) {
   EXPECT_EQ(test::fed_stream({0.5}).status, 0);
   rsgBrngProperties good;
-  ASSERT_EQ(__rsgGetBrngProperties(sobol, &good), 0);
+  ASSERT_EQ(__rsgGetBrngProperties(RSG_SOBOL, &good), 0);
   const auto status_with = [&](auto change) {
     rsgBrngProperties properties = good;
     change(properties);
@@ -80,7 +78,7 @@ TEST(Streams, AreDeletedOnce) {
 }
 
 TEST(Streams, CopyTheirStateOntoEqualOnes) {
-  const Stream a(sobol, {3}), b(sobol, {5}), other(niederreiter);
+  const Stream a(RSG_SOBOL, {3}), b(RSG_SOBOL, {5}), other(RSG_NIEDERR);
   uint32_t expected[7], got[7];
   _rsgiRngUniformBits(0, a, 4, expected);
   ASSERT_EQ(__rsgAddChunk(b, 20, nullptr, block(8, 1), 8), 0);
@@ -96,7 +94,7 @@ TEST(Streams, CopyTheirStateOntoEqualOnes) {
 }
 
 TEST(Chunks, CopyPrivateDataAndShareTheOthers) {
-  Stream stream(sobol);
+  Stream stream(RSG_SOBOL);
   EXPECT_EQ(__rsgSearchChunk(stream, 3), nullptr);
   uint64_t key[2];
   void* shared = block(100, 2);
@@ -125,7 +123,7 @@ TEST(Chunks, CopyPrivateDataAndShareTheOthers) {
     EXPECT_EQ(entry->refCount, 3u);
   }
   EXPECT_EQ(entry->refCount, 1u);
-  stream = Stream(sobol);
+  stream = Stream(RSG_SOBOL);
   EXPECT_EQ(__rsgFindGlobRODataTableEntry(&entry, key), -3000);
 }
 
@@ -135,7 +133,7 @@ TEST(Chunks, TakeDataThatWereEnteredByHand) {
   rsgGlobRODataEntry* entry;
   ASSERT_EQ(__rsgCreateGlobRODataTableEntry(&entry, key, data), 0);
   {
-    const Stream stream(sobol);
+    const Stream stream(RSG_SOBOL);
     ASSERT_EQ(__rsgAddChunk(stream, 20, key, data, 16), 0);
     EXPECT_EQ(entry->refCount, 2u);
   }
@@ -158,7 +156,7 @@ TEST(Chunks, EntriesOfOneKeyLoseTheirReferencesTogether) {
 }
 
 TEST(Chunks, StayPrivateWhenTheTableIsFull) {
-  const Stream stream(sobol);
+  const Stream stream(RSG_SOBOL);
   for (int i = 0; i < 130; ++i) {
     const uint64_t key[2] = {1, static_cast<uint64_t>(i)};
     ASSERT_EQ(__rsgAddChunk(stream, i, key, block(8, static_cast<char>(i)), 8), 0);
@@ -175,12 +173,12 @@ TEST(Chunks, AreSharedBetweenThreads) {
   const uint64_t key[2] = {2, 2};
   const auto work = [&] {
     for (int i = 0; i < 20000; ++i) {
-      Stream stream(sobol);
+      Stream stream(RSG_SOBOL);
       void* data = block(64, 5);
       __rsgAddChunk(stream, 9, key, data, 64);
       if (__rsgSearchChunk(stream, 9) != data) ozr::release(data);
       const Stream copy = stream.copy();
-      stream = Stream(sobol);
+      stream = Stream(RSG_SOBOL);
       if (*static_cast<char*>(__rsgSearchChunk(copy, 9)) != 5) std::abort();
     }
   };
