@@ -48,6 +48,12 @@ inline bool has_polynomials(DFSplineKind kind) {
   return !uses_values(kind) && kind != DFSplineKind::quadratic_with_knots;
 }
 
+/// Whether a polynomial of two to four terms belongs to every cell.
+inline bool has_short_polynomials(DFSplineKind kind) {
+  return kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
+         kind == DFSplineKind::cubic;
+}
+
 /// The cells of a uniform partition must agree with the breakpoints that its step gives.
 template <class T>
 std::optional<CellSearch<T>> evaluation_search(const TaskView<T>& task, int64_t sitehint,

@@ -41,9 +41,9 @@ T coverage(const TaskView<T>& task, int64_t n, const std::array<Sites<T>, 2>& li
 template <class T>
 [[gnu::flatten]] bool integrate_plain_pair(const DFTask1D& task, T from, T to, T* r) {
   const DFSplineKind kind = spline_kind(task);
-  const bool plain = kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
-                     kind == DFSplineKind::cubic;
-  if (!plain || task.xhint == DF_QUASI_UNIFORM || missing_coefficients(task) < 0) return false;
+  if (!has_short_polynomials(kind) || task.xhint == DF_QUASI_UNIFORM ||
+      missing_coefficients(task) < 0)
+    return false;
   const TaskView<T> view(task);
   const bool down = !(to >= from);
   const T a = down ? to : from, b = down ? from : to;

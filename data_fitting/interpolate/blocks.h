@@ -78,7 +78,7 @@ int32_t interpolate_sides(const Interpolation<T>& in, int64_t first, int64_t cou
       if (group.count > 0)
         status = find_cells(in.search, group.count, group.site, sorted_from, group.cell);
       if (status < 0) break;
-      store_cells(in, first, count, cell, status, sides.place);
+      hand_over_cells(in, first, count, cell, status, sides.place);
     }
     if (group.count > 0) status = interpolate_side(in, side, group);
   }
@@ -144,7 +144,7 @@ bool interpolate_in_one_piece(const Interpolation<T>& in, int64_t first, const S
     return false;
   if (in.cell != nullptr) {
     std::fill_n(block.cell, block.count, cell);
-    store_cells(in, first, block.count, block.cell, DF_OK);
+    hand_over_cells(in, first, block.count, block.cell, DF_OK);
   }
   return true;
 }
@@ -171,7 +171,7 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
   }
 
   int32_t status = find_cells(in.search, count, block.site, sorted_from, cell);
-  store_cells(in, first, count, cell, status);
+  hand_over_cells(in, first, count, cell, status);
   if (status < 0) return status;
   status = find_pieces(in, block);
   if (status >= 0) status = evaluate(in, block);

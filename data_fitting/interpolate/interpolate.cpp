@@ -48,16 +48,14 @@ int32_t interpolate_site(const Interpolation<T>& in) {
 
 /// Whether a call with one site and no hints or callbacks can do with interpolate_plain_site.
 inline bool is_plain_request(const DFTask1D& task, int64_t ndorder, int64_t rhint) {
-  const DFSplineKind kind = spline_kind(task);
-  const bool has_few_terms = kind == DFSplineKind::linear || kind == DFSplineKind::quadratic ||
-                             kind == DFSplineKind::cubic;
-  return has_few_terms && ndorder <= 4 && task.flags == 0 && task.xhint != DF_QUASI_UNIFORM &&
-         (task.ny <= 1 || is_layout(rhint)) && missing_coefficients(task) == DF_OK;
+  return has_short_polynomials(spline_kind(task)) && ndorder <= 4 && task.flags == 0 &&
+         task.xhint != DF_QUASI_UNIFORM && (task.ny <= 1 || is_layout(rhint)) &&
+         missing_coefficients(task) == DF_OK;
 }
 
 /// Several orders or functions at one site, at the distance t from the breakpoint of its piece. It
-/// returns nothing, since for a call in last place the exported functions would first save all of
-/// their parameters.
+/// returns nothing: if its answer were that of the exported functions, these would first save all
+/// of their parameters.
 template <class T>
 [[gnu::noinline]] void interpolate_piece(const DFTask1D& task, int64_t piece, T t, int64_t ndorder,
                                          const void* dorder, T* r) {

@@ -310,8 +310,8 @@ int32_t evaluate(const Interpolation<T>& in, const SiteGroup<T>& group) {
 /// Of a search that has failed, tasks of doubles get what the callback wrote, and those of floats
 /// 0.
 template <class T>
-void store_cells(const Interpolation<T>& in, int64_t first, int64_t count, const int64_t* cell,
-                 int32_t status, const int64_t* place = nullptr) {
+void hand_over_cells(const Interpolation<T>& in, int64_t first, int64_t count, const int64_t* cell,
+                     int32_t status, const int64_t* place = nullptr) {
   if (in.cell == nullptr) return;
   const bool lost = status < 0 && sizeof(T) == sizeof(float);
   for (int64_t i = 0; i < count; ++i) {
