@@ -515,16 +515,18 @@ OZR_EXPORT int32_t __rsgsSSEditMtxParametrz(rsgSSTask* task, const float* cor,
 
 /* ---- Compute routines ----
  *
- * Results have one number for each variable unless a line says more; those of variables that are
- * left out stay as they are. The threader's five slots must all be set (ozr_types.h). */
+ * Results have one number for each variable unless a line says more. Field include leaves variables
+ * out of moments, extremes, quantiles, absolute deviations and groups, where their results stay as
+ * they are; the other routines take all variables. The threader's five slots must all be set
+ * (ozr_types.h). */
 
 typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
                              const ThreaderTable* threader);
 
 /* Moments, sums, variances, covariances and correlations, by RSG_SS_ONE_PASS, RSG_SS_FAST or
- * RSG_SS_KNOWN_MEAN, or one of the two conversions. Variances and covariances are divided by W - W2
- * / W, W being the sum of the weights and W2 that of their squares, so by n - 1 without weights,
- * about a known mean too; all other moments by W.
+ * RSG_SS_KNOWN_MEAN, or one of the two conversions. Variances and covariances are divided by
+ * W - W2/W, W being the sum of the weights and W2 that of their squares, so by n - 1 without
+ * weights, about a known mean too; all other moments by W.
  *
  * Results are made from others, whose fields must be set too: covariances, correlations, central
  * sums and cross-products from the mean; central moments of order k from the mean and the raw
@@ -547,8 +549,9 @@ OZR_EXPORT rsgSSRoutine _rsgdSSMinmax, _rsgsSSMinmax;
 OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
 
 /* Quantiles of observations that come block by block, by RSG_SS_STREAM or RSG_SS_STREAM_ONLY.
- * The one parameter is the accuracy, above 0: the rank of a quantile may be off by up to twice
- * this part of all ranks. Included variables and the precision are those of the first call. */
+ * The one parameter is the accuracy e, 0 < e <= 1: the rank of a quantile of n observations may be
+ * off by some e n, and by up to 3 e n while n is no more than a few times 1/e. Included variables
+ * and the precision are those of the first call; results stand as those of _rsgdSSQuantiles. */
 OZR_EXPORT rsgSSRoutine _rsgdSSStreamQuantiles, _rsgsSSStreamQuantiles;
 
 /* Quantiles of the first order q for every variable: up to there, the sorted observations have the
