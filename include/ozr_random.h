@@ -102,9 +102,10 @@ typedef struct rsgStreamState {
 } rsgStreamState;
 
 /* Makes a stream from n seeds. Seeds that are missing are chosen by the generator; without any, the
- * stream is that of the seed 1. The handle is written as soon as there is a record: a stream that
- * fails after that must be deleted too. Begin with a null handle, which a wrong id leaves as it
- * was. What takes a stream doesn't check it: look at this status first. */
+ * stream is that of the seed 1, as it is with some generators for the seed 0. The handle is written
+ * as soon as there is a record: a stream that fails after that must be deleted too. Begin with a
+ * null handle, which a wrong id leaves as it was. What takes a stream doesn't check it: look at
+ * this status first. */
 OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
                                     const uint32_t* seeds);
 /* Deletes a stream and clears the handle. */
@@ -206,7 +207,7 @@ enum {
   RSG_METHOD_CLAMP = 0x40000000
 };
 
-/* Evenly between a and b, a included. */
+/* Evenly between a and b, a included, and b only where rounding leads there. */
 OZR_EXPORT int32_t _rsgdRngUniform(int32_t method, rsgStreamState* stream, int32_t n, double* r,
                                    double a, double b);
 OZR_EXPORT int32_t _rsgsRngUniform(int32_t method, rsgStreamState* stream, int32_t n, float* r,

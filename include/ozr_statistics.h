@@ -526,7 +526,8 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
 /* Moments, sums, variances, covariances and correlations, by RSG_SS_ONE_PASS, RSG_SS_FAST or
  * RSG_SS_KNOWN_MEAN, or one of the two conversions. Variances and covariances are divided by
  * W - W2/W, W being the sum of the weights and W2 that of their squares, so by n - 1 without
- * weights, about a known mean too; all other moments by W.
+ * weights, about a known mean too; all other moments by W. In floats, one pass may leave a mean off
+ * by some millionths of itself.
  *
  * Results are made from others, whose fields must be set too: covariances, correlations, central
  * sums and cross-products from the mean; central moments of order k from the mean and the raw
