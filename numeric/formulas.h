@@ -86,6 +86,16 @@ inline void in_double(Float4& r1, Float4& r2, Formula formula, Packs... x) {
 /// 1 / ln 2
 template <class V>
 inline constexpr auto log2_e = static_cast<RealOf<V>>(1.4426950408889634);
+/// ln 2, and the same in two parts, of which the first is so short that its multiples by an
+/// exponent are exact.
+template <class V>
+inline constexpr auto ln_2 = static_cast<RealOf<V>>(0.6931471805599453);
+template <class V>
+inline constexpr RealOf<V> ln_2_high =
+    std::is_same_v<RealOf<V>, double> ? 0.6931471805598903 : 0.693145751953125f;
+template <class V>
+inline constexpr RealOf<V> ln_2_low =
+    std::is_same_v<RealOf<V>, double> ? 5.497923018708371e-14 : 1.428606765330187e-06f;
 
 /// An integer: its value, and its two's complement in the low bits of an encoding (for a double 51
 /// bits, for a float 22), above which stands what rounded it.
@@ -122,6 +132,12 @@ template <class V>
 inline constexpr int fraction_bits = std::is_same_v<RealOf<V>, double> ? 52 : 23;
 template <class V>
 inline constexpr int exponent_bias = std::is_same_v<RealOf<V>, double> ? 1023 : 127;
+
+/// The bits of the fraction, and those of the exponent.
+template <class V>
+inline constexpr BitsOf<RealOf<V>> fraction_field = (BitsOf<RealOf<V>>{1} << fraction_bits<V>)-1;
+template <class V>
+inline constexpr BitsOf<RealOf<V>> exponent_field = ~fraction_field<V> & ~sign_bit<RealOf<V>>;
 
 /// The value of a small integer that is not negative, kept in the bits.
 template <class V>
@@ -197,8 +213,14 @@ struct Decomposed {
 /// m alone, times a power of two. The sign of x goes.
 template <class V>
 inline V significand(V x, RealOf<V> power = 1) {
-  constexpr BitsOf<RealOf<V>> fraction = (BitsOf<RealOf<V>>{1} << fraction_bits<V>)-1;
-  return from_bits<V>((bits(x) & fraction) | bits(power));
+  return from_bits<V>((bits(x) & fraction_field<V>) | bits(power));
+}
+
+/// 2^-k
+template <class V>
+inline V one_over_binade(V x) {
+  constexpr BitsOf<RealOf<V>> one = bits(RealOf<V>{1});
+  return from_bits<V>((BitsOf<V>{} + 2 * one) - (bits(x) & exponent_field<V>));
 }
 
 /// 1 <= m < 2. Adds shift to k.
@@ -219,7 +241,7 @@ struct DecomposedFrom {
 /// to k.
 template <class V>
 inline DecomposedFrom<V> decompose_from(BitsOf<RealOf<V>> lowest, V x, int shift = 0) {
-  constexpr BitsOf<RealOf<V>> fraction = (BitsOf<RealOf<V>>{1} << fraction_bits<V>)-1;
+  constexpr BitsOf<RealOf<V>> fraction = fraction_field<V>;
   if constexpr (std::is_same_v<RealOf<V>, double>) {
     const BitsOf<V> place = bits(x) - (lowest & fraction);
     return {from_bits<V>((place & fraction) + lowest),
@@ -281,7 +303,7 @@ inline constexpr Real default_nan = std::bit_cast<Real>(std::is_same_v<Real, dou
 
 template <class Real>
 constexpr bool is_nan(Real x) {
-  return (bits(x) & (~BitsOf<Real>{0} >> 1)) > bits(infinity<Real>);
+  return bits(magnitude(x)) > bits(infinity<Real>);
 }
 
 template <class Real>
@@ -308,9 +330,7 @@ constexpr bool is_plain(Real x) {
 
 template <class Real>
 constexpr bool is_subnormal(Real x) {
-  constexpr BitsOf<Real> fraction = (BitsOf<Real>{1} << fraction_bits<Real>)-1;
-  const BitsOf<Real> magnitude = bits(x) & (~BitsOf<Real>{0} >> 1);
-  return magnitude != 0 && magnitude <= fraction;
+  return !is_zero(x) && bits(magnitude(x)) <= fraction_field<Real>;
 }
 
 /// A NaN as arithmetic would pass it on.

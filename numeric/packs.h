@@ -511,13 +511,13 @@ inline MaskOf<V> any_magnitude_outside(RealOf<V> lowest, RealOf<V> highest, V x,
   }
 }
 
-template <class V>
-inline V magnitude(V x) {
-  return from_bits<V>(bits(x) & (~BitsOf<RealOf<V>>{0} >> 1));
-}
-
 template <class Real>
 inline constexpr BitsOf<Real> sign_bit = ~(~BitsOf<Real>{0} >> 1);
+
+template <class V>
+constexpr V magnitude(V x) {
+  return from_bits<V>(bits(x) & ~sign_bit<RealOf<V>>);
+}
 
 /// r with its sign flipped where the sign bit is set in sign.
 template <class V>

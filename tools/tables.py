@@ -111,11 +111,10 @@ def fraction_field(x, kind):
 class Header:
     """A C++ header of constant arrays."""
 
-    def __init__(self, program, path, namespace='ozr'):
+    def __init__(self, program, path):
         self.path = path
-        self.namespace = namespace
         self.text = [f'// Written by {program}. Do not edit.\n// clang-format off\n#pragma once\n\n'
-                     f'#include <cstdint>\n\nnamespace {namespace} {{\n']
+                     f'#include <cstdint>\n\nnamespace ozr {{\n']
 
     def table(self, comment, kind, name, rows):
         """An array of values, or of rows of values; a row's entries all have the table's type."""
@@ -135,6 +134,6 @@ class Header:
                          + '\n'.join(lines) + '\n};\n')
 
     def write(self):
-        self.text.append(f'\n}}  // namespace {self.namespace}\n')
+        self.text.append(f'\n}}  // namespace ozr\n')
         with open(self.path, 'w') as out:
             out.write(''.join(self.text))

@@ -57,7 +57,7 @@ template <class Operation, bool reporting, class Element>
       constexpr BitsOf<Real> exponent = bits(infinity<Real>), one = exponent & -exponent;
       if (reporting) suspect |= (bits(value[k]) & exponent) + one;
     }
-    if (reporting && lane_bits(std::bit_cast<MaskOf<V>>(suspect)) != 0) [[unlikely]] {
+    if (reporting && any_lane(std::bit_cast<MaskOf<V>>(suspect))) [[unlikely]] {
       for (int32_t j = i; j < i + step; ++j) combine_one<Operation, reporting>(j, a, b, r);
       continue;
     }

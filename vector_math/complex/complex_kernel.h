@@ -56,12 +56,6 @@ inline int32_t overflow_status(Real re, Real im, Parts... argument) {
   return overflow ? EFN_STATUS_OVERFLOW : EFN_STATUS_OK;
 }
 
-/// Whether all lanes are marked: then their formula is spared.
-template <class V>
-inline bool is_everywhere(MaskOf<V> mask) {
-  return lane_bits(mask) == (1u << lanes_of<V>)-1;
-}
-
 // ---- Doubles ----
 //
 // Packs keep rounding errors, for which the SSE unit must round to nearest; single numbers need the
@@ -90,7 +84,7 @@ struct DoubleLevel {
 
   template <class Numbers, class V>
   static MaskOf<V> apply(MaskOf<V> left, V x, V y, V& re, V& im) {
-    if (is_everywhere<V>(left)) return re = im = V{}, left;
+    if (every_lane(left)) return re = im = V{}, left;
     const auto value = Formula::template of<Numbers>(x, y);
     re = value.re, im = value.im;
     return left | (re != re) | (im != im);
@@ -171,7 +165,7 @@ struct FloatLevel {
     };
     if constexpr (has_angle<Formula>) {
       const MaskOf<V> far = magnitude_from(exponent_of<Formula>(x, y), float{far_exponent});
-      if (is_everywhere<V>(far)) return re = im = V{}, far;
+      if (every_lane(far)) return re = im = V{}, far;
     }
     in_double(re, im, formula, x, y);
     return unfinished_floats(re, im) | any_not_finite(x, y);
@@ -200,7 +194,7 @@ struct FasterFloats : High {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const MaskOf<V> left = Fast::ordinary(x, y, re, im);
-    if (lane_bits(left) == 0) [[likely]]
+    if (!any_lane(left)) [[likely]]
       return left;
     V high_re, high_im;
     const MaskOf<V> unfinished = High::ordinary(x, y, high_re, high_im);

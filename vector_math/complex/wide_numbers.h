@@ -130,9 +130,7 @@ struct PairNumbers {
   static Wide sum(V a, V b) { return exact_sum(a, b); }
   static Wide root(Wide x) { return root_in_parts(x); }
   static Wide quotient(Wide a, Wide b) { return a / b; }
-  static Wide select(MaskOf<V> mask, Wide yes, Wide no) {
-    return {ozr::select(mask, yes.high, no.high), ozr::select(mask, yes.low, no.low)};
-  }
+  static Wide select(MaskOf<V> mask, Wide yes, Wide no) { return ozr::select(mask, yes, no); }
   static V rounded(Wide x) { return value_of(x); }
   static V rounded_multiple(double power_of_two, Wide x) { return power_of_two * rounded(x); }
   static Wide log1p(Wide x) {

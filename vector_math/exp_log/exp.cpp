@@ -125,7 +125,7 @@ struct FloatExp {
 /// The fastest level needs no table: N = 1.
 struct FloatExpFast {
   static constexpr const char* name = "vsExp";
-  static constexpr Reduction<float> split = {0, 0.6931471824645996f};
+  static constexpr Reduction<float> split = {0, ln_2<float>};
   template <class V>
   static V exp(V t, BitsOf<V>, BitsOf<V> power) {
     return horner(t, 0.16666622459888458f, 0.5037588477134705f, 1.0000450611114502f, 1.0f) *
@@ -147,7 +147,7 @@ struct FloatExpFast {
 
   /// Near the ends of the range: in double precision, where 2^m is normal, and rounded once.
   static float exp_in_double(float x) {
-    constexpr Reduction<double> whole = {0, 0.6931471805599453};
+    constexpr Reduction<double> whole = {0, ln_2<double>};
     const auto [t, k] = reduce<whole>(double{x});
     const double p =
         horner(t, 0.0013836742051737468, 0.008374898363057623, 0.04166823180102744,

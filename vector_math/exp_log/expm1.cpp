@@ -143,7 +143,7 @@ struct FloatExpm1Fast {
     return s * p + (s - 1.0f);
   }
   static float large(float x) {
-    constexpr Reduction<float> split = {0, 0.693145751953125f, 1.428606765330187e-06f};
+    constexpr Reduction<float> split = {0, ln_2_high<float>, ln_2_low<float>};
     const auto [t, n] = reduce<split>(x);
     const float q = horner(t, 0.008381112478673458f, 0.041917525231838226f, 0.166663259267807f,
                            0.49998870491981506f, 1.0000001192092896f, 1.0000001192092896f);

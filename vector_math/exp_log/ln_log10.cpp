@@ -46,7 +46,7 @@ struct Ln : ShortLn {
   static constexpr const char* name = "vdLn";
   static constexpr bool counts_down = true;
   static constexpr auto& parts_table = ln_parts_512;
-  static constexpr double log2_high = 0.6931471805598903, log2_low = 5.497923018708371e-14;
+  static constexpr double log2_high = ln_2_high<double>, log2_low = ln_2_low<double>;
   static constexpr double log_of_scale = 36.04365338911715;  // 52 ln 2
   static constexpr double c = 1;
   static constexpr uint64_t cleared = 0xFFFFFFFF;  // of m, so that its product with r_j is exact
@@ -146,7 +146,7 @@ struct FloatLnFast : FloatLn {
     const auto [f, k] = centre(x);
     constexpr float c2 = -0.5f, c3 = 0.3528456687927246f, c4 = -0.267846941947937f;
     const V p = ((c4 * f + c3) * f + c2) * f * f + f;
-    return k * 0.6931471824645996f + p;
+    return k * ln_2<V> + p;
   }
 };
 
@@ -166,7 +166,7 @@ struct FloatLnHigh : FloatLn {
                        -0.24999797344207764f, 0.3333321511745453f, -0.5f) *
                     f * f +
                 f;
-    return k * 0.693145751953125f + (k * 1.428606765330187e-06f + p);
+    return k * ln_2_high<V> + (k * ln_2_low<V> + p);
   }
 };
 

@@ -66,8 +66,8 @@ int32_t special_log1p(Real x, Real& r) {
   const auto [rcp, high, low] = look_up<Real>(Scheme::table, bits(m + Scheme::row_addend) & 127);
   const Real m_high = round_by_adding(m, Scheme::cut_addend).value;
   const Real y_high = m_high * rcp - 1, y_low = rcp * (m - m_high), u = y_high + y_low;
-  const Real logs_low = (k * Scheme::ln2_low + low) + y_low;
-  const Real logs_high = (k * Scheme::ln2_high + high) + y_high;
+  const Real logs_low = (k * ln_2_low<Real> + low) + y_low;
+  const Real logs_high = (k * ln_2_high<Real> + high) + y_high;
   return r = logs_high + (u * u * Scheme::series(u) + logs_low), EFN_STATUS_OK;
 }
 
@@ -82,12 +82,11 @@ struct ByReciprocal {
 
 template <class V>
 ByReciprocal<V> by_reciprocal(OnePlus<V> y) {
-  constexpr uint64_t exponent_field = 0x7FF0000000000000;
   // Without its sign, so that R is in the table for every w.
   const V m = significand(y.w, 0x1p-10);
   const V r = nearest_integer(reciprocal_estimate(m)).value;
-  const V scale = from_bits<V>(0x7F40000000000000 - (bits(y.w) & exponent_field));
-  return {m * r - 1.0, y.t * (scale * r), r, (bits(y.w) & exponent_field) >> 52};
+  const V scale = from_bits<V>(0x7F40000000000000 - (bits(y.w) & exponent_field<V>));
+  return {m * r - 1.0, y.t * (scale * r), r, (bits(y.w) & exponent_field<V>) >> 52};
 }
 
 constexpr double c2 = -0.49999999999988803, c3 = 0.33333333333308374, c4 = -0.2500003054940248,
@@ -102,7 +101,7 @@ BitsOf<V> row_of(V r) {
 template <class V>
 V whole_part(const ByReciprocal<V>& y) {
   const V k = select<V>(y.r > 724.0, all_lanes<V>(1023), all_lanes<V>(1022));
-  return (whole_number<V>(y.exponent) - k) * 0.6931471805599453;
+  return (whole_number<V>(y.exponent) - k) * ln_2<V>;
 }
 
 struct Log1pFast {
@@ -154,7 +153,6 @@ struct Log1pHigh {
 struct DoubleFarScheme {
   static constexpr auto& table = ln_parts_64;
   static constexpr double row_addend = 70368744177665.0, cut_addend = 2097152.0;
-  static constexpr double ln2_high = 0.6931471805598903, ln2_low = 5.497923018708371e-14;
   static double series(double u) {
     return horner(u, -0.1250214602960357, 0.1428756883852146, -0.1666666651884978,
                   0.19999999911565072, -0.25000000000003386, 0.33333333333334386, -0.5);
@@ -192,7 +190,7 @@ struct FloatLog1pFast {
     const V p =
         horner(u, 0.2198837250471115f, -0.2674025893211365f, 0.33289623260498047f, -0.5f) * u * u +
         u;
-    return k * 0.6931471824645996f + p;
+    return k * ln_2<V> + p;
   }
 };
 
@@ -206,7 +204,7 @@ struct FloatLog1pLow {
                        0.3333326578140259f, -0.5f) *
                     u * u +
                 u;
-    return k * 0.6931471824645996f + p;
+    return k * ln_2<V> + p;
   }
 };
 
@@ -214,17 +212,16 @@ struct FloatLog1pHigh {
   static constexpr float far = 0x1.000002p118f;
   template <class V>
   static V log1p(V x) {
-    constexpr uint32_t exponent_field = 0x7F800000;
     constexpr float ln2_high = 0.693145751953125f, ln2_low = 1.4285906217992306e-06f;
     const auto [w, t] = one_plus<8, 0x1p-12>(x);
     const V m = significand(w, 0x1p-8f);
     const V r = nearest_integer(reciprocal_estimate(m)).value;
-    const V scaled_r = from_bits<V>(0x7B000000 - (bits(w) & exponent_field)) * r;
+    const V scaled_r = from_bits<V>(0x7B000000 - (bits(w) & exponent_field<V>)) * r;
     const V a = w * scaled_r - 1.0f, t_scaled = t * scaled_r;
     const V u = a + t_scaled, u_low = t_scaled - (u - a);
 
     const auto [high, low] = look_up<V>(log1p_parts_128f, (bits(r) - bits(128.0f)) >> 16);
-    const V e = whole_number<V>((bits(w) & exponent_field) >> 23);
+    const V e = whole_number<V>((bits(w) & exponent_field<V>) >> 23);
     const V logs_high = e * ln2_high + high, logs_low = e * ln2_low + low;
     const V sum = logs_high + u, sum_error = u - (sum - logs_high);
     const V series = (0.33333757519721985f * u + -0.5000032186508179f) * (u * u);
@@ -235,7 +232,6 @@ struct FloatLog1pHigh {
 struct FloatFarScheme {
   static constexpr auto& table = ln_parts_64f;
   static constexpr float row_addend = 131073.0f, cut_addend = 8192.0f;
-  static constexpr float ln2_high = 0.693145751953125f, ln2_low = 1.428606765330187e-06f;
   static float series(float u) {
     return horner(u, -0.12502145767211914f, 0.14287568628787994f, -0.1666666716337204f,
                   0.20000000298023224f, -0.25f, 0.3333333432674408f, -0.5f);

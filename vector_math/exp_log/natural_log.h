@@ -28,15 +28,14 @@ inline V natural_log(V x) {
   const auto [m, k, j] = split_binade<true>(x);
   const auto [r, log_r] = look_up<V>(ln_fast_512, j);
   const V q = r * m - 1.0;
-  return (k * 0.6931471805598903 + log_r) + (q + q * q * (q * one_over(3.0) - 0.5));
+  return (k * ln_2_high<V> + log_r) + (q + q * q * (q * one_over(3.0) - 0.5));
 }
 
 /// ln(x 2^shift), to the last place of a double but for 1/50, also where it is small.
 template <class V>
 inline TwoPart<V> log_in_parts(TwoPart<V> x, double shift = 0) {
   const auto [m, k, j] = split_binade<true>(x.high, shift);
-  const V m_low = x.low * from_bits<V>((BitsOf<V>{} + 0x7FE0000000000000) -
-                                       (bits(x.high) & 0x7FF0000000000000));
+  const V m_low = x.low * one_over_binade(x.high);
   const auto [r, log_high, log_low] = look_up<V>(ln_parts_512, j);
   const V m_high = round_by_adding(m, 0x1.8p32).value;
   const V a = m_high * r - 1.0, b = (m - m_high) * r, c = m_low * r, q = a + (b + c);
@@ -44,8 +43,8 @@ inline TwoPart<V> log_in_parts(TwoPart<V> x, double shift = 0) {
   const V tail = ((0.2000001934420511 * q - 0.2500001988694339) * qq +
                   (0.3333333333332741 * q - 0.49999999999995254)) *
                  qq;
-  const TwoPart<V> leading = ordered_sum(a + (k * 0.6931471805598903 + log_high), b);
-  return {leading.high, leading.low + (tail + (k * 5.497923018708371e-14 + log_low) + c)};
+  const TwoPart<V> leading = ordered_sum(a + (k * ln_2_high<V> + log_high), b);
+  return {leading.high, leading.low + (tail + (k * ln_2_low<V> + log_low) + c)};
 }
 template <class V>
 inline V natural_log(TwoPart<V> x, double shift = 0) {
@@ -55,7 +54,7 @@ inline V natural_log(TwoPart<V> x, double shift = 0) {
 /// What the fastest level of ln for doubles takes.
 struct ShortLn {
   static constexpr auto& fast_table = ln_fast_512;
-  static constexpr double fast_log2 = 0.6931471805598903;
+  static constexpr double fast_log2 = ln_2_high<double>;
 
   /// ln(1 + q) to the second degree.
   template <class V>
@@ -97,7 +96,7 @@ inline V low_log(V x) {
                      0.19822503626346588f, -0.25004664063453674f, 0.33336564898490906f, -0.5f) *
                   f * f +
               f;
-  return k * 0.6931471824645996f + p;
+  return k * ln_2<V> + p;
 }
 
 }  // namespace ozr

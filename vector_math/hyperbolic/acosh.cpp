@@ -28,7 +28,7 @@ V log_by_rows(V x, double shift = 0) {
   const V p = horner(q, -0.16498680796251519, 0.19999256013385344, -0.24999998479648164,
                      0.33333333331928383, -0.49999999999999523, 1.0) *
               q;
-  return ((p + low) + high) + k * 0.69314718055994529;
+  return ((p + low) + high) + k * ln_2<V>;
 }
 
 struct Low {
@@ -101,8 +101,6 @@ struct High {
 
 // ---- Floats ----
 
-constexpr float ln2 = 0.693147182f;
-
 struct FloatHigh {
   static constexpr const char* name = "vsAcosh";
 
@@ -126,7 +124,7 @@ struct FloatFast {
   static V log(V y, float shift = 0) {
     const auto [m, k] = decompose(y, shift);
     const V f = m - 1.0f;
-    return horner(f, -0.0736413747f, 0.253136694f, -0.486143112f, 0.999595404f) * f + k * ln2;
+    return horner(f, -0.0736413747f, 0.253136694f, -0.486143112f, 0.999595404f) * f + k * ln_2<V>;
   }
 
   template <class V>

@@ -79,8 +79,6 @@ struct High {
 
 // ---- Floats ----
 
-constexpr float ln2 = 0.693147182f;
-
 /// Infinities and NaNs come back bit for bit, and so do other elements that are their own result.
 template <class Level>
 struct FloatAsinh {
@@ -103,7 +101,7 @@ struct FloatLow {
     const V f = m - 1.0f;
     return f * horner(f, -0.00836261827f, 0.0435116477f, -0.106942639f, 0.176986828f, -0.244805217f,
                       0.332732171f, -0.49997279f, 0.999999821f) +
-           k * ln2;
+           k * ln_2<V>;
   }
   template <class V>
   static V asinh(V y) {
@@ -120,7 +118,7 @@ struct FloatFast {
   static V log(V y, float shift = 0) {
     const auto [m, k] = decompose(y, shift);
     return horner(m, -0.0743431002f, 0.551397383f, -1.69454777f, 3.03188276f, -1.81438923f) +
-           k * ln2;
+           k * ln_2<V>;
   }
   template <class V>
   static V asinh(V y) {

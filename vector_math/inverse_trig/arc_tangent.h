@@ -97,9 +97,7 @@ inline V into_quadrant(V angle, V a, V b) {
 /// The estimate of 1/x for any normal x whose inverse is normal too.
 template <class V>
 inline V wide_reciprocal_estimate(V x) {
-  constexpr uint64_t exponent_field = 0x7FF0000000000000;
-  const V m = from_bits<V>((bits(x) & ~exponent_field) | bits(1.0));
-  return reciprocal_estimate(m) * from_bits<V>(0x7FE0000000000000 - (bits(x) & exponent_field));
+  return reciprocal_estimate(significand(x)) * one_over_binade(x);
 }
 
 struct DoubleAngle {

@@ -184,8 +184,8 @@ struct FastFloat {
                        -0.24908088147640228f, 0.3333512246608734f, -0.5f) *
                     f * f +
                 f;
-    const V x = (k * 0.693145751953125f + (k * 1.428606765330187e-06f + p)) * b;
-    constexpr Reduction<float> by_ln2 = {0, 0.6931471824645996f};
+    const V x = (k * ln_2_high<V> + (k * ln_2_low<V> + p)) * b;
+    constexpr Reduction<float> by_ln2 = {0, ln_2<float>};
     const auto [t, n] = reduce<by_ln2>(x);
     const V q = one_exponent ? horner(t, 0.16817329823970795f, 0.5050233006477356f,
                                       0.9999396204948425f, 0.9999244809150696f)

@@ -39,7 +39,7 @@ struct FastPower {
     const V k = whole_number<V>((bits(a) >> 52) - ones_where<V>(reciprocal > 724.0)) - 1022.0;
     const V log = ((z + (0.33333333333308374 * z - 0.49999999999988803) * (z * z)) +
                    look_up<V>(log1p_fast_512, (index & 0x7FF) - 512)) +
-                  k * 0.69314718055994529;
+                  k * ln_2<V>;
     const V x = log * b, steps = x * 2954.639443740597;
     const auto [whole, n] = nearest_integer(steps - 0.5);
     const V s = look_up<V>(exp2_linear_2048, row_field<11>(n));

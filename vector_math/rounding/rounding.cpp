@@ -7,8 +7,6 @@
 // is x rounded to an integer in the direction that the control register holds, exact up to C. From
 // there on, and for NaNs, 0 takes the place of C. The other directions differ from the nearest
 // integer by at most 1, which a comparison with x tells. Results that are 0 have the sign of x.
-#include <limits>
-
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 
@@ -16,11 +14,8 @@ namespace ozr {
 namespace {
 
 template <class V>
-constexpr RealOf<V> no_fraction_from = std::is_same_v<RealOf<V>, double> ? 0x1p52 : 0x1p23;
-
-template <class V>
 V to_integer(V x) {
-  constexpr auto c = no_fraction_from<V>;
+  constexpr auto c = all_whole<RealOf<V>>;
   const V sum = with_sign_of(x, select<V>(magnitude(x) < c, all_lanes<V>(c), V{}));
   return (x + sum) - sum;
 }
@@ -83,10 +78,10 @@ struct HalvesAway {
 struct Split {
   template <class V>
   static void ordinary(V x, V& integer, V& fraction) {
-    constexpr RealOf<V> infinity = std::numeric_limits<RealOf<V>>::infinity();
+    using Real = RealOf<V>;
     const V u = magnitude(x), whole = cut(u);
     // An infinity less itself would be a NaN.
-    const MaskOf<V> no_fraction = negated(outside(whole, no_fraction_from<V>, infinity));
+    const MaskOf<V> no_fraction = negated(outside(whole, all_whole<Real>, infinity<Real>));
     integer = with_sign_of(x, whole);
     fraction = with_sign_of(x, zero_where(no_fraction, u) - zero_where(no_fraction, whole));
   }

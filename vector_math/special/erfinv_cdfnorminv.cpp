@@ -62,12 +62,6 @@ struct CdfNormInv {
   }
 };
 
-/// 1 / 2^k for a number of the binade from 2^k on.
-template <class V>
-V one_over_binade(V x) {
-  return from_bits<V>((BitsOf<V>{} + 0x7FE0000000000000) - (bits(x) & 0x7FF0000000000000));
-}
-
 /// a b, rounded once but for 1/100 unit: the product of the high halves is exact.
 template <class V>
 V rounded_product(TwoPart<V> a, TwoPart<V> b) {
