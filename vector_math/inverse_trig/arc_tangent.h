@@ -12,12 +12,11 @@ namespace ozr {
 
 // ---- arctan t = t A(t^2) on [-1, 1] ----
 
-/// t^2, but not so small that its powers would be subnormal numbers, which take long: the series
-/// are the same below.
+/// t^2 of doubles, but not so small that its powers would be subnormal numbers, which take long:
+/// the series are the same below.
 template <class V>
 inline V square_for_series(V t) {
-  constexpr RealOf<V> least = std::is_same_v<RealOf<V>, double> ? 0x1p-200 : 0x1p-50;
-  return larger(t * t, all_lanes<V>(least));
+  return larger(t * t, all_lanes<V>(0x1p-200));
 }
 
 /// To a relative error of 2.4e-9, at every magnitude: the constant term is not 1.

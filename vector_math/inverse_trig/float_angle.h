@@ -7,8 +7,8 @@
 
 namespace ozr {
 
-/// t^2, or what counts for nothing beside 1 all the same: powers of smaller numbers would become
-/// subnormal, which stops the processor.
+/// t^2 of floats, or what counts for nothing beside 1 all the same. The square itself may be
+/// subnormal here, which stops the processor.
 template <class V>
 inline V square_beside_1(V t) {
   const V size = larger(all_lanes<V>(0x1p-20f), magnitude(t));

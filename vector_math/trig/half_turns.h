@@ -8,6 +8,20 @@ namespace ozr {
 
 enum class Wave { sine, cosine };
 
+/// x - n (parts[0] + parts[1] + ...), part by part. The products of the first ones are exact.
+template <class V, size_t count>
+V less_multiples(V x, V n, const RealOf<V> (&parts)[count]) {
+#pragma GCC unroll 4
+  for (const RealOf<V> part : parts) x = x - n * part;
+  return x;
+}
+
+/// Quarter turns, where low accuracy counts by them.
+inline constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
+                                        5.390302529957765e-15, 3.2820035428735005e-22};
+inline constexpr float float_pi_2_parts[] = {1.5703125f, 4.83751297e-4f, 7.54953362e-8f,
+                                             2.56334407e-12f};
+
 /// What is left of x behind n half turns, and the sign that the sine of that takes.
 template <class V>
 struct HalfTurns {
@@ -22,9 +36,7 @@ HalfTurns<V> half_turns(V x, const RealOf<V> (&pi_parts)[parts]) {
   const V y = wave == Wave::cosine ? x + pi_2 : magnitude(x);
   const Rounded<V> n = nearest_integer(y * inverse_pi);
   const V multiple = wave == Wave::cosine ? n.value - Real(0.5) : n.value;
-  V rest = wave == Wave::cosine ? x : y;
-#pragma GCC unroll 4
-  for (const Real part : pi_parts) rest = rest - multiple * part;
+  const V rest = less_multiples(wave == Wave::cosine ? x : y, multiple, pi_parts);
   const BitsOf<V> parity = n.integer << (sizeof(Real) * 8 - 1);
   return {rest, wave == Wave::cosine ? parity : parity ^ bits(x)};
 }
@@ -49,19 +61,13 @@ V fast_wave(V x) {
 /// The low-accuracy level of floats.
 template <Wave wave, class V>
 V low_wave(V x) {
-  if constexpr (wave == Wave::sine) {
-    constexpr float pi_parts[] = {3.140625f, 9.67502594e-4f, 1.50990672e-7f, 5.12668814e-12f};
-    const auto [t, sign] = half_turns<wave>(x, pi_parts);
-    const V z = t * t;
-    const V p = horner(z, 2.60799993e-6f, -1.98106995e-4f, 8.33307486e-3f, -0.166666582f) * z;
-    return flip_sign(p * t + t, sign);
-  } else {
-    constexpr float pi_parts[] = {3.140625f, 0.0009675026f, 1.5099067e-07f, 5.126688e-12f};
-    const auto [t, sign] = half_turns<wave>(x, pi_parts);
-    const V z = t * t;
-    const V p = z * horner(z, 2.6057805e-06f, -0.00019809602f, 0.0083330665f, -0.1666666f);
-    return flip_sign(p * t + t, sign);
-  }
+  constexpr float pi_parts[] = {3.140625f, 9.67502594e-4f, 1.50990672e-7f, 5.12668814e-12f};
+  const auto [t, sign] = half_turns<wave>(x, pi_parts);
+  const V z = t * t;
+  const V p = wave == Wave::cosine
+                  ? horner(z, 2.6057805e-06f, -0.00019809602f, 0.0083330665f, -0.1666666f)
+                  : horner(z, 2.60799993e-6f, -1.98106995e-4f, 8.33307486e-3f, -0.166666582f);
+  return flip_sign((p * z) * t + t, sign);
 }
 
 }  // namespace ozr

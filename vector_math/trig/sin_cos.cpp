@@ -144,7 +144,7 @@ struct FloatSineLow : AnySize<Sine, float> {
   }
 };
 
-/// A NaN passes through the formula, and does not send its block to the routine.
+/// A NaN passes through the formula, and does not send its block the other way.
 struct FloatCosineFast : AnySize<Cosine, float> {
   static constexpr const char* name = "vsCos";
   static constexpr int block = 32;
@@ -162,14 +162,7 @@ struct FloatCosineFast : AnySize<Cosine, float> {
   }
 };
 
-struct FloatCosineLow : AnySize<Cosine, float> {
-  static constexpr const char* name = "vsCos";
-  static constexpr int block = 32;
-
-  template <class V>
-  static MaskOf<V> left_over(V x) {
-    return all_lanes<V>(10000) < magnitude(x);
-  }
+struct FloatCosineLow : FloatCosineFast {
   template <class V>
   static void ordinary(V x, V& r) {
     r = low_wave<Wave::cosine>(x);

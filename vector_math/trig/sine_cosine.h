@@ -8,10 +8,9 @@
 // large for these reductions, and whole blocks around it, goes the way of any_size.h.
 #pragma once
 
-#include <initializer_list>
-
 #include "vector_math/control/environment.h"
 #include "vector_math/trig/any_size.h"
+#include "vector_math/trig/half_turns.h"
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {
@@ -86,13 +85,9 @@ struct SineCosineLow : SineCosineLevel<double, false> {
   }
   template <class V>
   static void ordinary(V x, V& sine, V& cosine) {
-    constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
-                                     5.390302529957765e-15, 3.2820035428735005e-22};
     const V v = magnitude(x);
     const Rounded<V> q = nearest_integer(v * 0.6366197723675814);
-    V t = v;
-#pragma GCC unroll 4
-    for (const double part : pi_2_parts) t = t - q.value * part;
+    const V t = less_multiples(v, q.value, pi_2_parts);
     const V z = t * t;
     const V st = t * (1.0 + z * horner(z, 1.58969099521155e-10, -2.5050760253406863e-08,
                                        2.7557313707070068e-06, -0.0001984126982985795,
@@ -156,10 +151,7 @@ struct FloatSineCosineLow : SineCosineLevel<float> {
   template <class V>
   static void ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);
-    V t = x;
-#pragma GCC unroll 4
-    for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
-      t = t - n.value * part;
+    const V t = less_multiples(x, n.value, float_pi_2_parts);
     const V z = t * t;
     const V st = horner(z, -1.95152825e-4f, 8.3321603e-3f, -0.166666552f, 1.0f) * t;
     const V ct = horner(z, 2.44331568e-5f, -1.38873165e-3f, 0.0416666456f, -0.5f, 1.0f);

@@ -11,11 +11,10 @@
 //     2^-35.4 at -0x1.b740bbed8ca28p+4
 //   sTan: low 3.9 at 0x1.1a4f48p+13, high 0.94 at 0x1.5ceb7ep+6, fastest 2^-4.4 at
 //     0x1.bf3dc6p+16
-#include <initializer_list>
-
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
 #include "vector_math/trig/any_size.h"
+#include "vector_math/trig/half_turns.h"
 #include "vector_math/trig/reduction.h"
 
 namespace ozr {
@@ -44,17 +43,15 @@ struct Rational : AnySize<Tangent, double, false> {
   static void ordinary(V x, V& r) {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.6366197723675814);
-    V t = v;
-#pragma GCC unroll 4
-    for (const double part : Level::pi_2_parts) t = t - n.value * part;
+    const V t = less_multiples(v, n.value, Level::parts);
     const V z = t * t;
     r = quotient(t * Level::numerator(z), Level::denominator(z), n.integer, x);
   }
 };
 
 struct Fast {
-  static constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
-                                          5.390302858158119e-15};
+  static constexpr double parts[] = {1.570796251296997, 7.549789415861596e-08,
+                                     5.390302858158119e-15};
   template <class V>
   static V numerator(V z) {
     return horner(z, 0.0012427749419586368, -0.12872306814578047, 1.155903417888681);
@@ -66,8 +63,7 @@ struct Fast {
 };
 
 struct Low {
-  static constexpr double pi_2_parts[] = {1.570796251296997, 7.549789415861596e-08,
-                                          5.390302529957765e-15, 3.2820035428735005e-22};
+  static constexpr auto& parts = pi_2_parts;
   template <class V>
   static V numerator(V z) {
     return horner(z, p7, p5, p3, 1.0);
@@ -142,10 +138,7 @@ struct FloatLow : AnySize<Tangent, float> {
   static void ordinary(V x, V& r) {
     const V v = magnitude(x);
     const Rounded<V> n = nearest_integer(v * 0.636619747f);
-    V t = v;
-#pragma GCC unroll 4
-    for (const float part : {1.5703125f, 4.83751297e-4f, 7.54953362e-8f, 2.56334407e-12f})
-      t = t - n.value * part;
+    const V t = less_multiples(v, n.value, float_pi_2_parts);
     const V z = t * t;
     const V p = (-0.0958017707f * z) * t + t;
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
