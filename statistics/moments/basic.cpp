@@ -378,11 +378,12 @@ static int32_t add_observations(const Call<T>& call, Observations<T>& data, int6
   return status;
 }
 
+/// Finds out what the call needs, and whether it is there: n observations, which conversions do
+/// without.
 template <class T>
-static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
-                     const ThreaderTable* threader) {
-  IncludedVariables included;
-  Call<T> call{task, method, included};
+static int32_t read_call(Call<T>& call, rsgSSEstimateMask estimates, Observations<T>& data,
+                         int64_t& n) {
+  const rsgSSTask& task = call.task;
   const bool converts = call.converts();
   const int ways =
       call.uses(RSG_SS_FAST) + call.uses(RSG_SS_ONE_PASS) + call.uses(RSG_SS_KNOWN_MEAN);
@@ -395,8 +396,6 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
       return item.missing;
   if (sums != 0) return RSG_SS_BAD_METHOD;
 
-  Observations<T> data{};
-  int64_t n = 0;
   int32_t status = ways != 0
                        ? read_observations(task, data, n)
                        : read_count(task, task.variables, RSG_SS_NO_VARIABLES, data.variables);
@@ -410,9 +409,20 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
       (call.has(item::cor) && task.cor_storage == nullptr) ||
       (call.has(item::cross_product) && task.cross_product_storage == nullptr))
     return RSG_SS_NO_COV_STORAGE;
-  if (const auto weight_sums = static_cast<const T*>(task.weight_sums);
-      weight_sums != nullptr && call.uses(RSG_SS_ONE_PASS) && !converts)
-    status = keep_lower_orders(call, weight_sums[0] > 0);
+  const auto weight_sums = static_cast<const T*>(task.weight_sums);
+  return weight_sums != nullptr && call.uses(RSG_SS_ONE_PASS) && !converts
+             ? keep_lower_orders(call, weight_sums[0] > 0)
+             : RSG_SS_OK;
+}
+
+template <class T>
+static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMethod method,
+                     const ThreaderTable* threader) {
+  IncludedVariables included;
+  Call<T> call{task, method, included};
+  Observations<T> data{};
+  int64_t n = 0;
+  int32_t status = read_call(call, estimates, data, n);
   if (status != RSG_SS_OK) return status;
 
   if (!included.read(task, call.p)) return RSG_SS_NO_MEMORY;
@@ -422,11 +432,11 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   if (memory == nullptr) return RSG_SS_NO_MEMORY;
   Moments<double> moments = empty_moments(memory, q, call.needs_products());
   read_earlier_moments(call, n, moments);
-  if (!converts) status = add_observations(call, data, n, *threader, moments);
+  if (!call.converts()) status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;
 
   // What was given is not written again.
-  if (converts)
+  if (call.converts())
     call.required &= ~item::sums;
   else if (call.uses(RSG_SS_KNOWN_MEAN))
     call.required &= ~item::mean;

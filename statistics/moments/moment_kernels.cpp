@@ -226,9 +226,8 @@ struct ValueColumns {
 
 // ---- The kernels ----
 
-/// Of long rows, fold_rows takes a few for all variables. Everything else goes by variables, as
-/// many as fit the registers for some observations, and then the next: fold_next tells by which
-/// loop.
+/// Long rows go through fold_rows, a few at a time for all variables. Else variables take turns, as
+/// many at once as the registers hold: fold_next chooses the loop by where their values stand.
 template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
@@ -358,8 +357,8 @@ struct Kernel {
     }
   }
 
-  /// The same for up to most_packs packs of variables wherever they stand. Lanes behind the last
-  /// variable repeat it.
+  /// Folds `count` observations of some variables, up to most_packs packs, wherever they stand.
+  /// Lanes behind the last variable repeat it.
   static void fold_together(const Observations<T>& data, int64_t first, int64_t count,
                             int64_t variable, int64_t together, Coefficients<T>& coefficients,
                             const Moments<T>& moments) {
