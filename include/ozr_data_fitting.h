@@ -6,7 +6,7 @@
  * an array of the caller; interpolation and integration read them:
  *
  *   double x[4] = {0, 1, 3, 4}, y[4] = {0, 1, 0, 2}, coefficients[3 * 4];
- *   DFTask1D* task;
+ *   DFTask1D* task = NULL;
  *   ozr_df_kernel_dNewTask1D(&task, 4, x, DF_GENERAL, 1, y, DF_BY_FUNCTION, 0);
  *   ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FREE_END, NULL, 0, NULL, coefficients, 0);
  *   ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads);

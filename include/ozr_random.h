@@ -2,7 +2,7 @@
  *
  *   const uint32_t seed = 7;
  *   double r[1000];
- *   rsgStreamState* stream;
+ *   rsgStreamState* stream = NULL;
  *   __rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed);
  *   _rsgdRngGaussian(RSG_INVERSION, stream, 1000, r, 10, 3);    mean 10, deviation 3
  *   __rsgDeleteStream(&stream);

@@ -85,8 +85,8 @@ int32_t integrate_spline(const Integration<T>& in, DFSplineKind kind, const Span
   const int64_t n = shares.pairs;
   return with_pieces<false>(in.task, kind, [&]<class Pieces>(Pieces&& pieces) {
     WholePieces<Pieces> wholes;
-    // One thread takes them: it pays where every thread would have taken them twice, and later
-    // where powers are summed one by one all the same. Small calls don't ask.
+    // One thread takes them. That pays where every thread would have taken each of them twice, or
+    // eight times where powers are summed one by one all the same. Small calls don't ask.
     const int64_t least_coverage = (Pieces::ordering.power_by_power ? 8 : 2) * shares.threads;
     if ((n >= 32 || (n > 0 && in.task.nx >= 128)) && !uses_values(kind) && span.empty() &&
         coverage(in.task, n, in.limits) > static_cast<T>(least_coverage))

@@ -53,8 +53,9 @@ struct BinomialSetUp {
     BinomialTable table;
     BinomialHat hat;
   };
-  Kind kind;  // a hat stands under rounded parameters: equal ones don't tell whose they are
-  // Calls in a row whose parameters round alike have the hat of the first of them, which had these.
+  Kind kind;  // N and p don't tell: those of a hat are rounded
+  // Calls in a row whose parameters round to the same floats share the hat of the first of them.
+  // These are its own parameters.
   int32_t first_N;
   double first_p;  // 0 when the last call had no hat
   double last_mean;

@@ -50,7 +50,7 @@ int32_t shape_above_1(GuardedMath& math, rsgStreamState* stream, int32_t n, Real
       status = draw(stream, 2 * made, uniform);
       if (status < 0) return status;
       split_pairs(made, uniform, first, u + carried);
-      if (made == 2) {  // which the compiler makes in place
+      if (made == 2) {  // for a constant count the formulas stand in place
         normal_pairs(math, 1, first, x + carried);
       } else {
         normal_pairs(math, made / 2, first, x + carried);
