@@ -16,28 +16,19 @@ void block_distances(const Observations<T>& data, const Centre<T>& centre, int64
   T *const Y = work, *const Z = Y + count * p;
   const T one = 1, zero = 0;
   if (data.by_observation()) {
-    for (int64_t k = 0; k < count; ++k) {
-      const T* const x = data.at(0, first + k);
-      for_elements<T>(p, [&](auto pack, int64_t v) {
-        using V = decltype(pack);
-        store(load<V>(x + v) - load<V>(centre.mean + v), Y + k * p + v);
-      });
-    }
+    for (int64_t k = 0; k < count; ++k)
+      transform(p, data.at(0, first + k), centre.mean, Y + k * p,
+                [](auto x, auto m) { return x - m; });
     LinearAlgebra<T>::symm("L", "U", &p, &count, &one, centre.inverse_cov, &p, Y, &p, &zero, Z, &p);
     for (int64_t k = 0; k < count; ++k) distances[k] = std::sqrt(dot(p, Y + k * p, Z + k * p));
     return;
   }
-  for (int64_t v = 0; v < p; ++v) {
-    const T* const x = data.at(v, first);
-    for_elements<T>(count, [&](auto pack, int64_t k) {
-      using V = decltype(pack);
-      store(load<V>(x + k) - centre.mean[v], Y + v * count + k);
-    });
-  }
+  for (int64_t v = 0; v < p; ++v)
+    transform(count, data.at(v, first), Y + v * count,
+              [m = centre.mean[v]](auto x) { return x - m; });
   LinearAlgebra<T>::symm("R", "U", &count, &p, &one, centre.inverse_cov, &p, Y, &count, &zero, Z,
                          &count);
-  for_elements<T>(count, [&](auto pack, int64_t k) {
-    using V = decltype(pack);
+  for_elements<T>(count, [&]<class V>(V, int64_t k) {
     V square = all_lanes<V>(0);
     for (int64_t v = 0; v < p; ++v)
       square = square + load<V>(Y + v * count + k) * load<V>(Z + v * count + k);
