@@ -52,8 +52,9 @@ void take_ranks(const T* orders, int64_t count, int64_t n, int64_t* ranks) {
   std::sort(ranks, ranks + 2 * count);
 }
 
-/// Of so many numbers on, single ones are worth looking for by steps.
-constexpr int64_t many_numbers = 300;
+/// Among so many numbers or more, steps lead to single ones sooner than putting them into place;
+/// where more than a few are wanted, they are all put into place together.
+constexpr int64_t many_numbers = 300, few_wanted = 8;
 
 /// How much memory it takes to select among n numbers, in numbers.
 template <class T>
@@ -105,9 +106,8 @@ struct Selection {
 template <class T, class Values>
 void take_quantiles(const QuantileOrders<T>& orders, int64_t n, Values values, T* work,
                     T* quantiles) {
-  constexpr int64_t few = 8;  // for more orders, everything is looked at together
   const Selection<T, Values> selection{n, values, work};
-  if (n >= many_numbers && 0 < orders.count && orders.count <= few) {
+  if (n >= many_numbers && 0 < orders.count && orders.count <= few_wanted) {
     const auto [low, high] = std::minmax_element(orders.orders, orders.orders + orders.count);
     const Stairs<T> stairs = stairs_between(*low, *high, n, values);
     if (selection.write_steps_of(stairs)) {
@@ -196,7 +196,6 @@ auto numbers_at(const T* x) {
 /// room for as many again, `work` for n numbers and their steps.
 template <class T>
 void numbers_of_places(int64_t count, int64_t* places, int64_t n, const T* x, T* work, T* numbers) {
-  constexpr int64_t few = 8;
   if (count == 0) return;
   int64_t* const ascending = places + count;
   std::copy_n(places, count, ascending);
@@ -204,7 +203,7 @@ void numbers_of_places(int64_t count, int64_t* places, int64_t n, const T* x, T*
   const auto order = [=](int64_t place) { return static_cast<T>(place) / static_cast<T>(n); };
   const auto values = numbers_at(x);
   const Selection<T, decltype(values)> selection{n, values, work};
-  if (n >= many_numbers && count <= few) {
+  if (n >= many_numbers && count <= few_wanted) {
     const Stairs<T> stairs =
         stairs_between(order(ascending[0]), order(ascending[count - 1]), n, values);
     if (selection.write_steps_of(stairs)) {

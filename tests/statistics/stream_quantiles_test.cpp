@@ -172,7 +172,7 @@ TYPED_TEST(StreamQuantiles, KeepTheVariablesOfTheFirstCall) {
   EXPECT_EQ(stream.add(x, 5, RSG_SS_STREAM), RSG_SS_NO_INCLUDE);
   stream.task->include = none;
   EXPECT_EQ(stream.add(x, 5, RSG_SS_STREAM), 0);
-  // Neither what the first call was told can change.
+  // The accuracy stays that of the first call, too, and so does the number of variables.
   stream.accuracy = 1;
   EXPECT_EQ(stream.add(x, 5, RSG_SS_STREAM), 0);
   stream.p = 2;
