@@ -167,7 +167,8 @@ enum {
  * A callback makes them: words, or numbers between a and b. The buffer of n numbers is a ring. When
  * it is empty, the callback writes at least *nmin and at most *nmax new numbers from position *idx
  * on, and returns their count. Words serve _rsgiRngUniformBits alone, numbers the distributions of
- * their precision; of those of integers some take doubles and some floats. */
+ * their precision; of those of integers some take doubles and some floats. Saved streams go on in
+ * the same process only. */
 typedef int32_t rsgiAbstractCallback(rsgStreamState* stream, int32_t* n, uint32_t* buffer,
                                      int32_t* nmin, int32_t* nmax, int32_t* idx);
 typedef int32_t rsgdAbstractCallback(rsgStreamState* stream, int32_t* n, double* buffer,

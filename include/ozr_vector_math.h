@@ -24,7 +24,7 @@ extern "C" {
  *
  * An element whose result is no number, or out of range, gets the value that the function's line
  * below tells, and is reported with a status; all others are computed as ever. What a report does
- * is up to the mode of the calling thread. */
+ * is up to the mode. Every thread has a mode, a status and an error callback of its own. */
 
 /* The status of the last report stays until it is set or cleared. */
 enum {
