@@ -39,6 +39,20 @@ struct InnerTask : rsgSSTask {
   InnerTask(const InnerTask&) = delete;
 };
 
+/// The value that a variable has in all observations of weight, or null where they differ.
+template <class T>
+const T* constant_value(const Observations<T>& data, int64_t n, const T* weights,
+                        int64_t variable) {
+  const T* value = nullptr;
+  for (int64_t i = 0; i < n; ++i) {
+    if (weights != nullptr && weights[i] == 0) continue;
+    const T* const x = data.at(variable, i);
+    if (value == nullptr) value = x;
+    if (!(*x == *value)) return nullptr;
+  }
+  return value;
+}
+
 /// The mean and the unbiased covariance, in full, under the given weights or, with null, all 1.
 /// `weight_sums` gets the sum of the weights and that of their squares.
 template <class T>
@@ -46,11 +60,20 @@ int32_t weighted_covariance(const Observations<T>& data, int64_t n, const T* wei
                             rsgSSMethod method, const ThreaderTable& threader, T* mean, T* cov,
                             T (&weight_sums)[2]) {
   InnerTask<T> task(data, n, weights);
-  const int64_t full = RSG_SS_FULL;
+  const int64_t full = RSG_SS_FULL, p = data.variables;
   weight_sums[0] = weight_sums[1] = 0;
   task.weight_sums = weight_sums;
   task.mean = mean, task.cov = cov, task.cov_storage = &full;
-  return service<T>(_rsgdSSBasic, _rsgsSSBasic)(&task, RSG_SS_COV, method, &threader);
+  const int32_t status =
+      service<T>(_rsgdSSBasic, _rsgsSSBasic)(&task, RSG_SS_COV, method, &threader);
+  // Rounding moves the mean of a constant away from it and gives it some variance.
+  for (int64_t j = 0; j < p && status == RSG_SS_OK; ++j) {
+    const T* const value = constant_value(data, n, weights, j);
+    if (value == nullptr) continue;
+    mean[j] = *value;
+    for (int64_t i = 0; i < p; ++i) cov[j * p + i] = cov[i * p + j] = 0;
+  }
+  return status;
 }
 
 /// Of a variable that follows from others, rounding leaves up to this share of its variance.
@@ -74,32 +97,30 @@ bool is_definite(int64_t p, T* cor) {
 /// Makes a full covariance matrix positive definite, where it is not, and then its inverse, of
 /// which the lower triangle by rows counts.
 ///
-/// Correlations tell whether it is: among the variances of variables in unequal units, small
-/// eigenvalues are lost. Where a variable is constant, there are none, and the variances count.
+/// It is tested and repaired as a matrix of correlations: among the variances of variables in
+/// unequal units, small eigenvalues are lost. A constant takes the smallest unit of the others.
 template <class T>
-int32_t repair_and_invert(int64_t p, const T* mean, T* cov) {
+int32_t repair_and_invert(int64_t p, T* cov) {
   NearScratch<T, 72> room;
   T* const cor = room.take(p * (p + 1));
   if (cor == nullptr) return RSG_SS_NO_MEMORY;
   T* const units = cor + p * p;
-  bool has_units = true;
+  T smallest = std::numeric_limits<T>::infinity();
   for (int64_t j = 0; j < p; ++j) {
-    const T of_constant = 8 * std::numeric_limits<T>::epsilon() * std::fabs(mean[j]);
     units[j] = std::sqrt(cov[j * (p + 1)]);
-    has_units &= units[j] > of_constant && std::isfinite(units[j]);
+    if (units[j] > 0) smallest = std::min(smallest, units[j]);
   }
-  if (!has_units) std::fill_n(units, p, T{1});
+  for (int64_t j = 0; j < p; ++j)
+    if (!(units[j] > 0)) units[j] = std::isfinite(smallest) ? smallest : 1;
   const auto take_correlations = [=] {
     for (int64_t j = 0; j < p; ++j)
       for (int64_t i = 0; i < p; ++i) cor[j * p + i] = cov[j * p + i] / units[j] / units[i];
   };
   take_correlations();
-  if (!has_units || !is_definite(p, cor)) {
+  if (!is_definite(p, cor)) {
     take_correlations();
-    // A missing eigenvalue may come out above 0. Below this margin it will not.
-    T total = 0;
-    for (int64_t j = 0; j < p; ++j) total += cor[j * (p + 1)];
-    const T margin = std::isfinite(total) ? 2 * least_share<T> * total : 0;
+    // Rounding may lift a missing eigenvalue above 0. This takes it down again.
+    const T margin = p > 1 ? 2 * p * least_share<T> : 0;
     for (int64_t j = 0; j < p; ++j) cor[j * (p + 1)] -= margin;
     const int32_t status = service<T>(__rsgdTestCovRank, __rsgsTestCovRank)(p, cor);
     if (status != 0) return status;

@@ -46,7 +46,7 @@ struct OutlierSearch {
     T sums[2];
     const int32_t status =
         weighted_covariance(data, n, of_weights, RSG_SS_ONE_PASS, threader, centre, matrix, sums);
-    return status == RSG_SS_OK ? repair_and_invert(data.variables, centre, matrix) : status;
+    return status == RSG_SS_OK ? repair_and_invert(data.variables, matrix) : status;
   }
   int32_t take_medians() const {
     InnerTask<T> task(data, n, data.weights);

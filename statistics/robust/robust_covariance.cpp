@@ -86,7 +86,7 @@ static int32_t iterate(const Observations<T>& data, int64_t n, const RobustParam
   const T accuracy = static_cast<T>(parameters.accuracy), least_change = accuracy * accuracy;
   double change = 2.0 * least_change;
   for (int64_t i = 0; i < parameters.iterations && change > least_change; ++i) {
-    int32_t status = repair_and_invert(p, mean, S);
+    int32_t status = repair_and_invert(p, S);
     if (status != RSG_SS_OK) return status;
     pass.write(threader, {mean, S}, distances);
     const T scale =

@@ -285,6 +285,29 @@ TYPED_TEST(RobustEstimates, OfVariablesThatAddUp) {
   }
 }
 
+TYPED_TEST(RobustEstimates, ConstantsHaveNoOutliers) {
+  using T = TypeParam;
+  const int64_t p = 3, n = 3000;
+  for (const T constant : {T(.3), T(123456.7)}) {
+    Data<T> data(p, n, RSG_SS_BY_OBSERVATION, contaminated<T>(p, n));
+    for (int64_t i = 0; i < n; ++i) data.x[i * p + 1] = constant;
+    RobustResults<T> results(data.task, p, {});
+    std::vector<T> weights(n);
+    data.task.outlier_weights = weights.data();
+    EXPECT_EQ(
+        Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, &test::serial_threader),
+        RSG_SS_OK);
+    for (int64_t i = 0; i < n; i += 10) EXPECT_EQ(weights[i], 0);
+    EXPECT_GT(std::count(weights.begin(), weights.end(), T{1}), 0.9 * 0.9 * n);
+    EXPECT_EQ(
+        Statistics<T>::robust_covariance(&data.task, 0, RSG_SS_ROBUST_COV, &test::serial_threader),
+        RSG_SS_OK);
+    EXPECT_EQ(results.mean[1], constant);
+    EXPECT_EQ(results.cov[p + 1], 0);
+    EXPECT_NEAR(results.cov[0], 2, 0.4);
+  }
+}
+
 TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
   using T = TypeParam;
   const int64_t p = 5, n = 3000;
