@@ -184,8 +184,8 @@ inline Landing find_landing(const Guess& first_guess, int64_t n, const int16_t* 
   return at;
 }
 
-/// Copies the numbers that stand on a landing; `room` has room for all. The landing may be wider
-/// than it was found: then it learns here how many numbers are below.
+/// Copies the numbers that stand on a landing when this has grown by the margin at both ends, and
+/// puts right how many are below. Returns how many there are; `room` has room for all.
 template <class T, class Values>
 int64_t copy_landing(Landing& at, int margin, int64_t n, const int16_t* steps, Values values,
                      T* room) {

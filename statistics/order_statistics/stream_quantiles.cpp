@@ -160,7 +160,7 @@ template <class T>
 struct EstimateRoom {
   NearScratch<RankedValue<T>, 256> list_memory;
   NearScratch<int64_t, 32> place_memory;
-  RankedValue<T>* lists;  // twice as many entries
+  RankedValue<T>* lists;  // room for all entries, twice
   int64_t entries;
   int64_t* places;  // two for each order
 

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <numeric>
 #include <random>
 #include <vector>
 
@@ -133,7 +134,8 @@ TYPED_TEST(MomentKernels, TakeAMeanThatIsGiven) {
   }
 }
 
-/// All kernels on 1 to 17 variables, and on many: what must not make a difference makes none in any bit.
+/// All kernels on 1 to 17 variables, and on many: what must not make a difference makes none in any
+/// bit.
 TYPED_TEST(MomentKernels, DependOnTheValuesOnly) {
   using T = TypeParam;
   constexpr int64_t n = 70, padding = 3;
@@ -145,6 +147,8 @@ TYPED_TEST(MomentKernels, DependOnTheValuesOnly) {
     for (int64_t v = 0; v < p; ++v)
       for (int64_t i = 0; i < n; ++i)
         by_variable[v * n + i] = by_observation[i * (p + padding) + v] = normal(random);
+    std::vector<int64_t> places(p);
+    std::iota(places.begin(), places.end(), 0);
     std::vector<T> weights(n);
     for (T& w : weights) w = std::fabs(normal(random));
     weights[0] = -T{0}, weights[40] = 0;
@@ -155,9 +159,11 @@ TYPED_TEST(MomentKernels, DependOnTheValuesOnly) {
           if (cross && method != MomentMethod::one_pass) continue;
           SCOPED_TRACE(testing::Message() << p << " variables, method " << static_cast<int>(method)
                                           << ", level " << level << ", cross " << cross);
-          const auto fold = [&](const T* w, bool rows, std::vector<int64_t> cuts) {
-            Fold<T> result(rows ? Observations<T>{by_observation.data(), 1, p + padding, p, w}
-                                : Observations<T>{by_variable.data(), n, 1, p, w});
+          const auto fold = [&](const T* w, bool rows, std::vector<int64_t> cuts,
+                                const int64_t* chosen = nullptr) {
+            Fold<T> result(
+                rows ? Observations<T>{by_observation.data(), 1, p + padding, p, w, chosen}
+                     : Observations<T>{by_variable.data(), n, 1, p, w});
             if (method == MomentMethod::known_mean) result.arrays[mean].assign(p + 1, T{0.5});
             for (size_t k = 1; k < cuts.size(); ++k)
               result.add(method, level, cross, cuts[k - 1], cuts[k]);
@@ -167,6 +173,7 @@ TYPED_TEST(MomentKernels, DependOnTheValuesOnly) {
                      heavy = fold(weights.data(), false, {0, n});
           EXPECT_TRUE(plain == fold(nullptr, true, {0, n}));
           EXPECT_TRUE(heavy == fold(weights.data(), true, {0, n}));
+          EXPECT_TRUE(heavy == fold(weights.data(), true, {0, n}, places.data()));
           EXPECT_TRUE(plain == fold(ones.data(), false, {0, n}));
           if (method == MomentMethod::one_pass) {
             EXPECT_TRUE(heavy == fold(weights.data(), true, {0, 0, 35, n}));
