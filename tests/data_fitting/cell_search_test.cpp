@@ -352,12 +352,12 @@ TYPED_TEST(CellSearchTest, ChoosesByHints) {
     const T* data_hint;
     int32_t chosen;
   } cases[] = {
-      {true, DF_UNIFORM, 64, beyond, ozr::uniform_callback_search},
-      {true, DF_QUASI_UNIFORM, 64, beyond, ozr::callback_search},
-      {false, DF_UNIFORM, 64, beyond, ozr::uniform_search},
-      {false, DF_QUASI_UNIFORM, 64, beyond, ozr::quasi_uniform_search},
-      {false, DF_GENERAL, 64, beyond, ozr::sorted_search},
-      {false, DF_GENERAL_REBUILD, 4, nullptr, ozr::hybrid_search},
+      {true, DF_UNIFORM, DF_SORTED_SITES, beyond, ozr::uniform_callback_search},
+      {true, DF_QUASI_UNIFORM, DF_SORTED_SITES, beyond, ozr::callback_search},
+      {false, DF_UNIFORM, DF_SORTED_SITES, beyond, ozr::uniform_search},
+      {false, DF_QUASI_UNIFORM, DF_SORTED_SITES, beyond, ozr::quasi_uniform_search},
+      {false, DF_GENERAL, DF_SORTED_SITES, beyond, ozr::sorted_search},
+      {false, DF_GENERAL_REBUILD, DF_UNIFORM_SITES, nullptr, ozr::hybrid_search},
       {false, DF_GENERAL, 0, none, ozr::hybrid_search},
       {false, DF_GENERAL, 0, peak, ozr::peak_search},
       {false, DF_GENERAL, 0, beyond, DF_BAD_DATA_HINT},

@@ -144,7 +144,7 @@ TYPED_TEST(Integration, EveryKind) {
 TYPED_TEST(Integration, QuadraticsWithKnots) {
   using T = TypeParam;
   // 1 + 2x + 3x^2 around each breakpoint.
-  Request<T> spline({0, 1, 2.5}, 3, 1, {1, 2, 3, 6, 8, 3, 24.75, 17, 3});
+  Request<T> spline({0, 1, 2.5}, 3, DF_BETWEEN_POINTS, {1, 2, 3, 6, 8, 3, 24.75, 17, 3});
   std::vector<T> all = {0, 0.25, 1.375, 2.5}, ends = {0.25, 1.375};
   const struct {
     const T* ic;
@@ -165,12 +165,12 @@ TYPED_TEST(Integration, QuadraticsWithKnots) {
     }
   }
   // Pieces that differ: a knot decides which one a limit belongs to.
-  Request<T> levels({0, 1, 2}, 3, 1, {1, 0, 0, 10, 0, 0, 100, 0, 0});
+  Request<T> levels({0, 1, 2}, 3, DF_BETWEEN_POINTS, {1, 0, 0, 10, 0, 0, 100, 0, 0});
   EXPECT_NEAR(levels.between(T(0.25), T(2)), 0.25 + 10 + 50, 61 * tolerance<T>);
   all = {0, 0.25, 1.75, 2};
   levels.task->ic = all.data(), levels.task->ic_type = DF_END_KNOTS;  // of no account alone
   EXPECT_NEAR(levels.between(T(0), T(2)), 0.25 + 15 + 25, 41 * tolerance<T>);
-  Request<T> single_knot({0, 1}, 3, 1, {1, 0, 0, 10, 0, 0});
+  Request<T> single_knot({0, 1}, 3, DF_BETWEEN_POINTS, {1, 0, 0, 10, 0, 0});
   ends = {0.25, 0.25};
   single_knot.task->ic = ends.data(), single_knot.task->ic_type = DF_KNOTS + DF_END_KNOTS;
   EXPECT_NEAR(single_knot.between(0, 1), 7.75, 8 * tolerance<T>);
@@ -335,7 +335,8 @@ TYPED_TEST(Integration, CellsOfTheCallersSearchAreBroughtIntoRange) {
   using T = TypeParam;
   const struct {
     int64_t order, type;
-  } kinds[] = {{3, 0}, {3, 1}, {0, DF_STEPS_FROM_LEFT}, {0, DF_STEPS_FROM_RIGHT}};
+  } kinds[] = {
+      {3, DF_PLAIN}, {3, DF_BETWEEN_POINTS}, {0, DF_STEPS_FROM_LEFT}, {0, DF_STEPS_FROM_RIGHT}};
   for (const auto& [order, type] : kinds) {
     Request<T> spline({0, 1, 2}, order, type, {1, 0, 0, 1, 0, 0, 1, 0, 0}, {1, 1, 1});
     spline.search = [](const int64_t* n, const void* site, int64_t* cell, uint32_t*, void*) {

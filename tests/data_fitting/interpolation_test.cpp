@@ -82,7 +82,7 @@ TYPED_TEST(Interpolation, PolynomialPieces) {
 
 TYPED_TEST(Interpolation, QuadraticsWithKnots) {
   using T = TypeParam;
-  Request<T> spline({0, 1, 2}, 3, 1, {1, 2, 4, 3, 1, 2, 5, -1, 2});
+  Request<T> spline({0, 1, 2}, 3, DF_BETWEEN_POINTS, {1, 2, 4, 3, 1, 2, 5, -1, 2});
   const std::vector<T> sites = {0.25, 0.5, 1.25, 1.5}, expected = {1.75, 3, 3.375, 6};
   EXPECT_EQ(spline(sites), expected);  // knots halfway
   std::vector<T> knots = {0, 0.5, 1.5, 2};
