@@ -215,10 +215,12 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
       for (int64_t v = 0; v < runs.variables; ++v) run.of[mean][v] = part.of[mean][v % p];
     fold(runs, i, i + count, run);
     for (int64_t k = 0; k < together; ++k, i += count) {
+      if (k > 0) {
+        for (T*& moment : run.of) moment += p;
+        if (cross_products) run.cross += p * p;
+      }
       if (multiplies) add_products_of_run(data, i, i + count, run, work);
       merge(p, part, run, given_mean);
-      for (T*& moment : run.of) moment += p;
-      if (cross_products) run.cross += p * p;
     }
   }
 }
