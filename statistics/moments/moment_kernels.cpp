@@ -227,7 +227,9 @@ struct ValueColumns {
 // ---- The kernels ----
 
 /// Long rows go through fold_rows, a few at a time for all variables. Else variables take turns, as
-/// many at once as the registers hold: fold_next chooses the loop by where their values stand.
+/// many at once as the registers hold: fold_next chooses the loop by where their values stand. With
+/// one loop less, some shapes take up to twice the time, and four times where values are copied
+/// that ValueColumns turns around.
 template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];

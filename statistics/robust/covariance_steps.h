@@ -1,4 +1,5 @@
-// What the estimates that weigh observations by their distances do between two passes.
+// What the search for outliers and the robust covariance share: a covariance under weights, and its
+// inverse, from which the next distances are taken.
 #pragma once
 
 #include <algorithm>
