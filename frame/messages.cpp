@@ -22,7 +22,7 @@ struct Message {
   const char* text;
 };
 
-constexpr Message ozrMessageCatalogue[] = {
+constexpr Message catalogue[] = {
     {0, ""},
     {1, "Torva OZR FATAL ERROR: Cannot load %s."},
     {2, "Torva OZR FATAL ERROR: Cannot load %s or %s."},
@@ -59,10 +59,9 @@ constexpr Message ozrMessageCatalogue[] = {
 };
 
 const char* text_of(int32_t row) {
-  const auto* message =
-      std::lower_bound(std::begin(ozrMessageCatalogue), std::end(ozrMessageCatalogue), row,
-                       [](const Message& m, int32_t r) { return m.row < r; });
-  return message != std::end(ozrMessageCatalogue) && message->row == row ? message->text : "";
+  const auto* message = std::lower_bound(std::begin(catalogue), std::end(catalogue), row,
+                                         [](const Message& m, int32_t r) { return m.row < r; });
+  return message != std::end(catalogue) && message->row == row ? message->text : "";
 }
 
 constexpr int buffer_size = 512;

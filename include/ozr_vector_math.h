@@ -129,7 +129,8 @@ typedef void efnDoubleFraction(int32_t n, const double* a, const double* b, doub
                                double shifta, double scaleb, double shiftb, double* r);
 
 /* Below, x or z is an element of a, and a and b are elements too. A NaN gives NaN, and an infinity
- * the limit there, both without a status where the line does not say otherwise. */
+ * the limit there, both without a status where the line does not say otherwise. Where a line says
+ * infinity, its sign is that of the limit. */
 
 /* ---- Exponentials and logarithms ---- */
 
@@ -138,7 +139,7 @@ typedef void efnDoubleFraction(int32_t n, const double* a, const double* b, doub
 OZR_EXPORT efnFloats _efnsExp, _efnsExp_HA, _efnsExp_21, _efnsExp_11;
 OZR_EXPORT efnDoubles _efndExp, _efndExp_HA, _efndExp_50, _efndExp_26;
 
-/* e^x - 1, exact near 0 too. Above 709.78 (floats 88.72): infinity, status 3. */
+/* e^x - 1, with all digits near 0 too. Above 709.78 (floats 88.72): infinity, status 3. */
 OZR_EXPORT efnFloats _efnsExpm1, _efnsExpm1_HA, _efnsExpm1_21, _efnsExpm1_11;
 OZR_EXPORT efnDoubles _efndExpm1, _efndExpm1_HA, _efndExpm1_50, _efndExpm1_26;
 
@@ -150,7 +151,7 @@ OZR_EXPORT efnDoubles _efndLn, _efndLn_HA, _efndLn_50, _efndLn_26;
 OZR_EXPORT efnFloats _efnsLog10, _efnsLog10_HA, _efnsLog10_21, _efnsLog10_11;
 OZR_EXPORT efnDoubles _efndLog10, _efndLog10_HA, _efndLog10_50, _efndLog10_26;
 
-/* ln(1 + x), exact near 0 too. -1: -infinity, status 2. Below -1: NaN, status 1. */
+/* ln(1 + x), with all digits near 0 too. -1: -infinity, status 2. Below -1: NaN, status 1. */
 OZR_EXPORT efnFloats _efnsLog1p, _efnsLog1p_HA, _efnsLog1p_21, _efnsLog1p_11;
 OZR_EXPORT efnDoubles _efndLog1p, _efndLog1p_HA, _efndLog1p_50, _efndLog1p_26;
 
@@ -271,7 +272,8 @@ OZR_EXPORT efnDoubles _efndAtanh, _efndAtanh_HA, _efndAtanh_50, _efndAtanh_26;
 OZR_EXPORT efnFloats _efnsErf, _efnsErf_HA, _efnsErf_21, _efnsErf_11;
 OZR_EXPORT efnDoubles _efndErf, _efndErf_HA, _efndErf_50, _efndErf_26;
 
-/* 1 - erf x, with all digits where it is small. Above 27.22 (floats 9.19): 0, status 4. */
+/* 1 - erf x, with all digits where it is small. Above 27.22 (floats 10.05): 0, status 4, which
+ * subnormal results may have too. */
 OZR_EXPORT efnFloats _efnsErfc, _efnsErfc_HA, _efnsErfc_21, _efnsErfc_11;
 OZR_EXPORT efnDoubles _efndErfc, _efndErfc_HA, _efndErfc_50, _efndErfc_26;
 
@@ -299,7 +301,7 @@ OZR_EXPORT efnFloats _efnsLGamma, _efnsLGamma_HA, _efnsLGamma_21, _efnsLGamma_11
 OZR_EXPORT efnDoubles _efndLGamma, _efndLGamma_HA, _efndLGamma_50, _efndLGamma_26;
 
 /* gamma(x), which is (x - 1)! for integers. 0: infinity, status 2. Negative integers: NaN,
- * status 1. Above 171.62 (floats 35.04): infinity, status 3. */
+ * status 1. Above 171.62 (floats 35.04): infinity, status 3. Floats below -43: 0, status 4. */
 OZR_EXPORT efnFloats _efnsTGamma, _efnsTGamma_HA, _efnsTGamma_21, _efnsTGamma_11;
 OZR_EXPORT efnDoubles _efndTGamma, _efndTGamma_HA, _efndTGamma_50, _efndTGamma_26;
 
@@ -365,9 +367,10 @@ OZR_EXPORT efnDoublesToTwo _efndModf, _efndModf_HA, _efndModf_50, _efndModf_26;
 /* ---- Complex numbers ----
  *
  * Principal values: angles go from -pi to pi, and the cuts are those of the C library. Poles and
- * zeros have no status. */
+ * zeros have no status. Nor has an overflow where a part of an argument is 0, but in products, and
+ * in quotients of floats. */
 
-/* e^z. Overflow: status 3. */
+/* e^z. Overflow: status 3; for floats at high accuracy only where a part of z is 512 or more. */
 OZR_EXPORT efnComplexFloats _efncExp, _efncExp_HA, _efncExp_21, _efncExp_11;
 OZR_EXPORT efnComplexDoubles _efnzExp, _efnzExp_HA, _efnzExp_50, _efnzExp_26;
 

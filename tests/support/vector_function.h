@@ -212,7 +212,8 @@ void check_accuracy(const AccuracyRow<In, Out>& row) {
         const long double scale =
             level == 2 ? std::max<long double>(std::fabs(exact), std::numeric_limits<Real>::min())
                        : unit_in_last_place<Real>(exact);
-        long double error = got[k] == exact ? 0 : std::fabs(got[k] - exact) / scale;
+        const bool same = got[k] == exact || (std::isnan(got[k]) && std::isnan(exact));
+        long double error = same ? 0 : std::fabs(got[k] - exact) / scale;
         if (std::isnan(error)) error = std::numeric_limits<long double>::infinity();
         if (error > worst) worst = error, where = i;
       }

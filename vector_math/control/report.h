@@ -1,4 +1,4 @@
-// The one road by which an element error leaves a kernel.
+// How the errors of elements leave a kernel.
 #pragma once
 
 #include <cstdint>
@@ -19,8 +19,8 @@ void report_error(int32_t status, int32_t i, const In* a, const In* b, Out* r1, 
 /// Whether somebody looks at the elements of errors: a callback, or who reads the messages.
 bool errors_are_seen();
 
-/// The same for errors at whose elements nobody looks. False, and nothing is done, where somebody
-/// does. Several errors of one status need a single call.
+/// Reports errors at whose elements nobody looks: several of one status in a single call. False,
+/// and nothing is done, where somebody does.
 bool report_unseen(int32_t status);
 
 }  // namespace ozr

@@ -29,7 +29,7 @@ int32_t special_cosh(Real x, Real& r) {
   return r = static_cast<Real>(half_exp(y)), EFN_STATUS_OK;
 }
 
-/// e^(k ln 2 / N) / 2 and its inverse quarter, times powers of two: 2^m and 2^(-m + shift).
+/// x 2^m and x 2^(shift - m).
 template <class V>
 V raised(V x, BitsOf<V> m) {
   return x * from_bits<V>(power_of_two_bits<V>(m));

@@ -23,6 +23,7 @@
 #include "numeric/two_part.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
+#include "vector_math/control/kernel_calls.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
 #include "vector_math/exp_log/natural_log.h"
@@ -289,8 +290,6 @@ struct Power {
 
 // ---- One exponent for the whole array ----
 
-enum Slot { la, ha, ep };
-
 template <class Level, class Real, Exponents exponents>
 struct PowerWithOne : Power<Level, Real, exponents> {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdPowx" : "vsPowx";
@@ -341,7 +340,7 @@ struct Zeroth {
   }
 };
 
-template <Slot slot, class Level, class Real>
+template <KernelSlot slot, class Level, class Real>
 void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   if (b == 1) {
     if (n > 0) std::memmove(r, a, sizeof *r * static_cast<size_t>(n));
@@ -349,14 +348,14 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   }
   for (const auto& [exponent, kernels] : own_functions<Real>) {
     // The low level of floats takes the reciprocal of the high one.
-    const bool high = exponent == -1 && std::is_same_v<Real, float> && slot == la;
-    if (b == exponent) return kernels[high ? ha : slot](n, a, r);
+    const bool high = exponent == -1 && std::is_same_v<Real, float> && slot == la_slot;
+    if (b == exponent) return kernels[high ? ha_slot : slot](n, a, r);
   }
   if (is_zero(b)) return kernel_with_one_second<Zeroth<Level>>(n, a, b, r);
 
   // Longer products round too often for high accuracy.
   const Real size = magnitude(b);
-  const bool multiplied = slot == ha ? b == 2 : size == 2 || size == 3 || size == 4;
+  const bool multiplied = slot == ha_slot ? b == 2 : size == 2 || size == 3 || size == 4;
   if (!multiplied) {
     const auto general = [=]<Exponents exponents>() {
       kernel_with_one_second<PowerWithOne<Level, Real, exponents>>(n, a, b, r);
@@ -371,8 +370,8 @@ void power_with_one(int32_t n, const Real* a, Real b, Real* r) {
   }
   if (size == 2) kernel<Product<2, false>>(n, a, r);
   if (size == 3) kernel<Product<3, false>>(n, a, r);
-  if (size == 4) kernel<Product<4, std::is_same_v<Real, float> && slot == la>>(n, a, r);
-  if (b < 0) own_functions<Real>[0].kernels[ha](n, r, r);  // inverts them
+  if (size == 4) kernel<Product<4, std::is_same_v<Real, float> && slot == la_slot>>(n, a, r);
+  if (b < 0) own_functions<Real>[0].kernels[ha_slot](n, r, r);  // inverts them
 }
 
 }  // namespace
@@ -381,9 +380,10 @@ OZR_VECTOR_FUNCTION(d, Pow, (kernel<Power<High, double>>), (kernel<Power<High, d
                     (kernel<Power<FastPower, double>>), 43.34f, 46.08f, 27.17f)
 OZR_VECTOR_FUNCTION(s, Pow, (kernel<Power<FloatPower, float>>), (kernel<Power<FloatPower, float>>),
                     (kernel<Power<FastFloat<false>, float>>), 24.59f, 24.87f, 11.64f)
-OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la, High>), (power_with_one<ha, High>),
-                    (power_with_one<ep, FastPower>), 43.34f, 46.08f, 27.17f)
-OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la, FloatPower>), (power_with_one<ha, FloatPower>),
-                    (power_with_one<ep, FastFloat<true>>), 23.96f, 24.01f, 11.64f)
+OZR_VECTOR_FUNCTION(d, Powx, (power_with_one<la_slot, High>), (power_with_one<ha_slot, High>),
+                    (power_with_one<ep_slot, FastPower>), 43.34f, 46.08f, 27.17f)
+OZR_VECTOR_FUNCTION(s, Powx, (power_with_one<la_slot, FloatPower>),
+                    (power_with_one<ha_slot, FloatPower>),
+                    (power_with_one<ep_slot, FastFloat<true>>), 23.96f, 24.01f, 11.64f)
 
 }  // namespace ozr

@@ -9,6 +9,7 @@
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dTGamma: 0.66 at -0x1.2004baa10b60bp+2
+//   sTGamma: 0.5 at 0x1.3a48bcp+2
 #include <cmath>
 
 #include "vector_math/control/function_record.h"
