@@ -16,16 +16,6 @@ inline void for_elements(int64_t n, Step step) {
   for (; i < n; ++i) step(T(), i);
 }
 
-/// x where it isn't below a; a NaN stays.
-template <class V>
-inline V at_least(RealOf<V> a, V x) {
-  return larger(all_lanes<V>(a), x);
-}
-template <class V>
-inline V at_most(RealOf<V> b, V x) {
-  return smaller(all_lanes<V>(b), x);
-}
-
 /// r[i] = formula(x[i]) for n elements. The formula is a template over its value type.
 template <class Real, class Formula>
 inline void transform(int64_t n, const Real* x, Real* r, Formula formula) {

@@ -373,6 +373,16 @@ inline float larger(float a, float b) { return a > b ? a : b; }
 inline Double2 larger(Double2 a, Double2 b) { return _mm_max_pd(a, b); }
 inline Float4 larger(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
 
+/// x where it isn't below a; a NaN stays.
+template <class V>
+inline V at_least(RealOf<V> a, V x) {
+  return larger(all_lanes<V>(a), x);
+}
+template <class V>
+inline V at_most(RealOf<V> b, V x) {
+  return smaller(all_lanes<V>(b), x);
+}
+
 /// Comparison of small integers that are not negative, kept in the bits of floats.
 template <class V>
 inline MaskOf<V> above(BitsOf<V> n, int32_t limit) {

@@ -342,11 +342,7 @@ struct FloatAsinLow {
   }
 };
 
-struct FloatAsinHigh {
-  template <class V>
-  static MaskOf<V> is_large(V ax) {
-    return all_lanes<V>(0.5f) <= ax;
-  }
+struct FloatAsinHigh : FloatAsinLow {
   /// The root and pi/2 in two parts.
   template <class V>
   static V arc(V ax, V z, MaskOf<V> large) {

@@ -159,14 +159,9 @@ struct FloatSineCosineLow : SineCosineLevel<float> {
   }
 };
 
-struct FloatSineCosineHigh : SineCosineLevel<float> {
+struct FloatSineCosineHigh : FloatSineCosineLow {
   static constexpr const char* name = "sSinCos_HA";
-  static constexpr int block = 8;
 
-  template <class V>
-  static MaskOf<V> left_over(V x) {
-    return magnitude_above(x, 10000.0f);
-  }
   template <class V>
   static void ordinary(V x, V& sine, V& cosine) {
     const Rounded<V> n = float_quarters(x);

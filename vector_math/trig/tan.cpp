@@ -145,14 +145,9 @@ struct FloatLow : AnySize<Tangent, float> {
   }
 };
 
-struct FloatHigh : AnySize<Tangent, float> {
+struct FloatHigh : FloatLow {
   static constexpr const char* name = "sTan_HA";
-  static constexpr int block = 4;
 
-  template <class V>
-  static MaskOf<V> left_over(V x) {
-    return magnitude_above(x, 10000.0f);
-  }
   template <class V>
   static void ordinary(V x, V& r) {
     const V v = magnitude(x);
