@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <type_traits>
 
 #include "frame/scratch.h"
@@ -77,58 +76,68 @@ int32_t weighted_covariance(const Observations<T>& data, int64_t n, const T* wei
   return status;
 }
 
-/// Of a variable that follows from others, rounding leaves up to this share of its variance.
+/// Rounding may leave up to this share of a variance, or eigenvalue of correlations, that is 0.
 template <class T>
-constexpr T least_share = 2e-12;
+constexpr T least_share = 1e-12;
 template <>
-constexpr float least_share<float> = 1e-5f;
+constexpr float least_share<float> = 5e-6f;
 
-/// Whether a matrix of correlations, which gets lost, is positive definite beyond rounding.
+/// Whether every variable has variance that those before it don't explain. `factor` has room for a
+/// matrix.
 template <class T>
-bool is_definite(int64_t p, T* cor) {
+bool is_definite(int64_t p, const T* cov, T* factor) {
   int64_t info = 0;
-  LinearAlgebra<T>::potrf("U", &p, cor, &p, &info);
+  std::copy_n(cov, p * p, factor);
+  LinearAlgebra<T>::potrf("U", &p, factor, &p, &info);
   for (int64_t j = 0; j < p && info == 0; ++j) {
-    const T root = cor[j * (p + 1)];
-    if (!(root * root > least_share<T>)) return false;
+    const T root = factor[j * (p + 1)];
+    if (!(root * root > least_share<T> * cov[j * (p + 1)])) return false;
   }
   return info == 0;
 }
 
+/// Adds a hundredth of the first eigenvalue above 0 to every variance. How many eigenvalues are 0
+/// doesn't depend on the units, so the correlations tell. `work` has room for p + 4 rows.
+template <class T>
+int32_t repair(int64_t p, T* cov, T* work) {
+  T *const eigenvalues = work + p * p, *const end = eigenvalues + p;
+  const auto variance = [=](int64_t j) -> T& { return cov[j * (p + 1)]; };
+  const auto take_eigenvalues = [=](auto unit) {
+    for (int64_t j = 0; j < p; ++j)
+      for (int64_t i = 0; i < p; ++i) work[j * p + i] = cov[j * p + i] / unit(j) / unit(i);
+    const int64_t size = 3 * p;
+    int64_t info = 0;
+    LinearAlgebra<T>::syev("N", "L", &p, work, &p, eigenvalues, end, &size, &info);
+    return info == 0;
+  };
+
+  if (!take_eigenvalues([=](int64_t j) { return variance(j) > 0 ? std::sqrt(variance(j)) : 1; }))
+    return RSG_COV_EIGENVALUES_FAILED;
+  const int64_t missing = std::count_if(eigenvalues, end, [](T w) { return w <= least_share<T>; });
+  if (missing == p) return service<T>(__rsgdTestCovRank, __rsgsTestCovRank)(p, cov);
+  if (!take_eigenvalues([](int64_t) { return 1; })) return RSG_COV_EIGENVALUES_FAILED;
+  T first = eigenvalues[missing];
+  // Beside far larger ones it is lost in rounding, but then it is about the smallest variance.
+  if (!(first > least_share<T> * end[-1])) {
+    first = end[-1];
+    for (int64_t j = 0; j < p; ++j)
+      if (variance(j) > 0) first = std::min(first, variance(j));
+  }
+  // What rounding would take back repairs nothing.
+  for (int64_t j = 0; j < p; ++j)
+    variance(j) += std::max(first / 100, least_share<T> * variance(j));
+  return RSG_SS_OK;
+}
+
 /// Makes a full covariance matrix positive definite, where it is not, and then its inverse, of
 /// which the lower triangle by rows counts.
-///
-/// It is tested and repaired as a matrix of correlations: among the variances of variables in
-/// unequal units, small eigenvalues are lost. A constant takes the smallest unit of the others.
 template <class T>
 int32_t repair_and_invert(int64_t p, T* cov) {
-  NearScratch<T, 72> room;
-  T* const cor = room.take(p * (p + 1));
-  if (cor == nullptr) return RSG_SS_NO_MEMORY;
-  T* const units = cor + p * p;
-  T smallest = std::numeric_limits<T>::infinity();
-  for (int64_t j = 0; j < p; ++j) {
-    units[j] = std::sqrt(cov[j * (p + 1)]);
-    if (units[j] > 0) smallest = std::min(smallest, units[j]);
-  }
-  for (int64_t j = 0; j < p; ++j)
-    if (!(units[j] > 0)) units[j] = std::isfinite(smallest) ? smallest : 1;
-  const auto take_correlations = [=] {
-    for (int64_t j = 0; j < p; ++j)
-      for (int64_t i = 0; i < p; ++i) cor[j * p + i] = cov[j * p + i] / units[j] / units[i];
-  };
-  take_correlations();
-  if (!is_definite(p, cor)) {
-    take_correlations();
-    // Rounding may lift a missing eigenvalue above 0. This takes it down again.
-    const T margin = p > 1 ? 2 * p * least_share<T> : 0;
-    for (int64_t j = 0; j < p; ++j) cor[j * (p + 1)] -= margin;
-    const int32_t status = service<T>(__rsgdTestCovRank, __rsgsTestCovRank)(p, cor);
-    if (status != 0) return status;
-    for (int64_t j = 0; j < p; ++j)
-      cov[j * (p + 1)] = (cor[j * (p + 1)] + margin) * units[j] * units[j];
-  }
-  return service<T>(__rsgdInvCov, __rsgsInvCov)(p, cov);
+  NearScratch<T, 96> memory;
+  T* const work = memory.take(p * (p + 4));
+  if (work == nullptr) return RSG_SS_NO_MEMORY;
+  const int32_t status = is_definite(p, cov, work) ? RSG_SS_OK : repair(p, cov, work);
+  return status == RSG_SS_OK ? service<T>(__rsgdInvCov, __rsgsInvCov)(p, cov) : status;
 }
 
 }  // namespace ozr

@@ -8,6 +8,7 @@
 #include <random>
 
 #include "statistics/robust/biweight.h"
+#include "statistics/robust/covariance_steps.h"
 #include "support/statistics.h"
 #include "support/threaders.h"
 
@@ -306,6 +307,40 @@ TYPED_TEST(RobustEstimates, ConstantsHaveNoOutliers) {
     EXPECT_EQ(results.cov[p + 1], 0);
     EXPECT_NEAR(results.cov[0], 2, 0.4);
   }
+}
+
+TYPED_TEST(RobustEstimates, RepairSingularCovariancesByAHundredthOfTheFirstPositiveEigenvalue) {
+  using T = TypeParam;
+  const struct {
+    int64_t p;
+    std::vector<T> cov;
+    double growth;
+  } cases[] = {
+      {2, {1, 2, 2, 5}, 0},
+      {2, {1, 0, 0, T(1e-12)}, 0},
+      {2, {1, 2, 2, 4}, .05},
+      {3, {100, 0, 2, 0, 0, 0, 2, 0, 1}, .0095961},
+      // Of four variables two follow from others.
+      {4, {50, 0, 50, 0, 0, 1, 0, 1, 50, 0, 50, 0, 0, 1, 0, 1}, .02},
+  };
+  for (const auto& test : cases) {
+    const int64_t p = test.p;
+    std::vector<T> inverse = test.cov;
+    ASSERT_EQ(ozr::repair_and_invert(p, inverse.data()), 0);
+    for (int64_t i = 0; i < p; ++i)
+      for (int64_t j = 0; j < p; ++j) {
+        double product = test.growth * inverse[std::max(i, j) * p + std::min(i, j)];
+        for (int64_t k = 0; k < p; ++k)
+          product += double{test.cov[i * p + k]} * inverse[std::max(k, j) * p + std::min(k, j)];
+        EXPECT_NEAR(product, i == j, 1e-3) << p;
+      }
+  }
+  // Far larger variances that need it take more, and leave the small one alone.
+  const T large = 0x1p60;
+  std::vector<T> inverse = {large, large, 0, large, large, 0, 0, 0, 1};
+  ASSERT_EQ(ozr::repair_and_invert(3, inverse.data()), 0);
+  EXPECT_GT(inverse[0], 0);
+  EXPECT_NEAR(inverse[8], 1 / 1.01, 1e-3);
 }
 
 TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
