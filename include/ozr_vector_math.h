@@ -206,7 +206,8 @@ OZR_EXPORT efnTwoDoubles _efndHypot, _efndHypot_HA, _efndHypot_50, _efndHypot_26
 /* ---- Trigonometric functions, in radians, of numbers of any size ----
  *
  * Sines, cosines and tangents are computed in blocks: within the accuracy of the level, the last
- * digits of an element may depend on its neighbours. */
+ * digits of an element may depend on its neighbours. Enhanced performance leaves few digits where the
+ * result of a large argument comes near 0. */
 
 /* sin x. Infinity: NaN, status 1. */
 OZR_EXPORT efnFloats _efnsSin, _efnsSin_HA, _efnsSin_21, _efnsSin_11;
@@ -328,7 +329,8 @@ OZR_EXPORT efnTwoFloats _efnsDiv, _efnsDiv_HA, _efnsDiv_21, _efnsDiv_11;
 OZR_EXPORT efnTwoDoubles _efndDiv, _efndDiv_HA, _efndDiv_50, _efndDiv_26;
 
 /* (scalea a + shifta) / (scaleb b + shiftb). With scaleb = 0, b is not read. Without any status;
- * floats give NaN, not infinity, where a denominator is 0. */
+ * floats give NaN, not infinity, where a denominator is 0, and are off by up to some 3 units in the
+ * last place at every level. */
 OZR_EXPORT efnFloatFraction _efnsLinearFrac, _efnsLinearFrac_HA, _efnsLinearFrac_21,
     _efnsLinearFrac_11;
 OZR_EXPORT efnDoubleFraction _efndLinearFrac, _efndLinearFrac_HA, _efndLinearFrac_50,
@@ -462,7 +464,8 @@ OZR_EXPORT efnTwoComplexDoubles _efnzAdd, _efnzAdd_HA, _efnzAdd_50, _efnzAdd_26;
 OZR_EXPORT efnTwoComplexFloats _efncSub, _efncSub_HA, _efncSub_21, _efncSub_11;
 OZR_EXPORT efnTwoComplexDoubles _efnzSub, _efnzSub_HA, _efnzSub_50, _efnzSub_26;
 
-/* a b. Overflow: status 3, but not at enhanced performance. */
+/* a b. Overflow: status 3, but not at enhanced performance, which also loses the digits that cancel
+ * in a part. */
 OZR_EXPORT efnTwoComplexFloats _efncMul, _efncMul_HA, _efncMul_21, _efncMul_11;
 OZR_EXPORT efnTwoComplexDoubles _efnzMul, _efnzMul_HA, _efnzMul_50, _efnzMul_26;
 

@@ -88,6 +88,14 @@ TEST(Arithmetic, AccuracyOfQuotients) {
                                     quotient,
                                     {{-1e15, -1e-15}, {1e-15, 1e15}},
                                     {0.5, 0.5, 0x1p-11}});
+  const VectorCall<float> fraction = [](int32_t n, const float* a, const float* b, float* r) {
+    _efnsLinearFrac(n, a, b, 1, 0, 1, 0, r);
+  };
+  check_accuracy(AccuracyRow<float>{"sLinearFrac",
+                                    {fraction, fraction, fraction},
+                                    quotient,
+                                    {{-1e15, -1e-15}, {1e-15, 1e15}},
+                                    {3.5, 3.5, 0x1p-21}});
 }
 
 /// What a subnormal divisor is under the flush mode depends on the level, and for the last one of

@@ -3,6 +3,9 @@
 // A scale that is 0 makes its side a constant, and its array is not read. A constant denominator is
 // divided by once; otherwise doubles divide, and floats multiply by a refined estimate of the
 // inverse, which takes denominators from 2^-126 to 2^126: others give a NaN or 0.
+//
+// Largest errors measured, in units in the last place; of the fastest level, relative:
+//   sLinearFrac: 3.2 at -0x1.41ae52p+30, 0x1.47dfep+5
 #include "numeric/formulas.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/function_record.h"
