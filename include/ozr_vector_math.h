@@ -206,8 +206,8 @@ OZR_EXPORT efnTwoDoubles _efndHypot, _efndHypot_HA, _efndHypot_50, _efndHypot_26
 /* ---- Trigonometric functions, in radians, of numbers of any size ----
  *
  * Sines, cosines and tangents are computed in blocks: within the accuracy of the level, the last
- * digits of an element may depend on its neighbours. Enhanced performance leaves few digits where the
- * result of a large argument comes near 0. */
+ * digits of an element may depend on its neighbours. Enhanced performance leaves few digits where
+ * the result of a large argument comes near 0. */
 
 /* sin x. Infinity: NaN, status 1. */
 OZR_EXPORT efnFloats _efnsSin, _efnsSin_HA, _efnsSin_21, _efnsSin_11;
