@@ -243,9 +243,11 @@ int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
     slices.work_size = slices.run * p * (task.data.weights == nullptr ? 1 : 2);
   }
   // Side by side, runs share their weights, and the kernel would multiply one with the other.
-  // Rows of several variables are read as they stand.
+  // Rows of several variables are read as they stand. Runs of doubles would leave the cache before
+  // the multiply.
+  const bool stay = !task.cross_products || std::is_same_v<T, float>;
   const bool alike = task.data.weights == nullptr && !kernel_multiplies &&
-                     (p == 1 || task.data.observation_stride == 1);
+                     (p == 1 || (task.data.observation_stride == 1 && stay));
   slices.together = 1;
   if (task.n >= 2 * slices.run && alike && p > 0)
     slices.together = std::clamp<int64_t>(most_columns / p, 1, most_together);
