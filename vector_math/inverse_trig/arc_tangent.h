@@ -93,7 +93,7 @@ inline V into_quadrant(V angle, V a, V b) {
   return with_sign_of(a, with_sign_of(b, angle) + pi);
 }
 
-/// The estimate of 1/x for any normal x whose inverse is normal too.
+/// The estimate of 1/x for any positive normal x whose inverse is normal too.
 template <class V>
 inline V wide_reciprocal_estimate(V x) {
   return reciprocal_estimate(significand(x)) * one_over_binade(x);
