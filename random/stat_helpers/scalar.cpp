@@ -21,8 +21,8 @@ double __rsgdLn(double x) {
   const double m_high = from_bits<double>(bits(m) >> 21 << 21);
   const double r_high = m_high * c - 1, r_low = (m - m_high) * c, r = r_low + r_high;
 
-  const double sum_high = high + r_high + k * 0.6931471805598903;
-  const double sum_low = low + k * 5.497923018708371e-14;
+  const double sum_high = high + r_high + k * ln_2_high<double>;
+  const double sum_low = low + k * ln_2_low<double>;
   const double r2 = r * r;
   const double p5 = (0.1428709072311373 * r - 0.1666800146149218) * r + 0.1999999994995557;
   const double p2 = (-0.24999999959276006 * r + 0.33333333333333787) * r - 0.5000000000000031;

@@ -83,7 +83,7 @@ struct FastFloatQuotient {
 /// Runs under the caller's SSE register.
 struct HighQuotient {
   static constexpr const char* name = "vzDiv";
-  static constexpr Environment environment = extended_environment;
+  static constexpr Environment environment = {.sse = SseRegister::untouched, .x87 = 0x300};
 
   /// Two numerators and the inverse of the denominator, each the sum of its parts.
   template <class V>

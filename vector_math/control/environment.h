@@ -29,9 +29,6 @@ struct Environment {
   uint16_t x87 = 0;
 };
 
-/// The environment of kernels that compute on the x87 unit alone.
-inline constexpr Environment extended_environment = {.sse = SseRegister::untouched, .x87 = 0x300};
-
 template <Environment environment>
 inline bool wants_flushing() {
   return environment.sse == SseRegister::by_mode && flushing_is_on();

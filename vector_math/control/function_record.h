@@ -13,8 +13,11 @@
 
 namespace ozr {
 
-/// Kernels and costs in the order LA, HA, EP. Two exported names point into one object, since other
-/// modules read the costs behind the kernels.
+/// The places of low accuracy, high accuracy, and half of the digits.
+enum KernelSlot : int { la_slot, ha_slot, ep_slot };
+
+/// Kernels and costs in this order. Two exported names point into one object, since other modules
+/// read the costs behind the kernels.
 template <class Kernel>
 struct FunctionRecord {
   Kernel kernels[3];

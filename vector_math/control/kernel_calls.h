@@ -2,13 +2,10 @@
 // subnormal numbers, whatever the thread's mode says of them.
 #pragma once
 
-#include "ozr_vector_tables.h"
+#include "vector_math/control/function_record.h"
 #include "vector_math/control/thread_state.h"
 
 namespace ozr {
-
-/// The kernels of a table by their accuracy: low, high, and half of the digits.
-enum KernelSlot : int { la_slot, ha_slot, ep_slot };
 
 /// While it stands, kernels on the thread keep subnormal numbers. It writes nothing where the mode
 /// says so already: for a single number two writes take as long as its logarithm.

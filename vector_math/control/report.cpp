@@ -113,7 +113,7 @@ void raise_exception(int32_t status) {
   }
 }
 
-/// Whether a callback is to be called.
+/// Whether a callback is to be called: any of four bits asks for it.
 bool has_callback(const efnThreadState& state) {
   return (state.mode & 0xF000) != 0 && state.callback != nullptr;
 }

@@ -23,7 +23,6 @@
 #include "numeric/two_part.h"
 #include "vector_math/control/function_record.h"
 #include "vector_math/control/kernel.h"
-#include "vector_math/control/kernel_calls.h"
 #include "vector_math/exp_log/exp_reduction.h"
 #include "vector_math/exp_log/exp_tables.h"
 #include "vector_math/exp_log/natural_log.h"
