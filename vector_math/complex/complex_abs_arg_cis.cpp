@@ -44,19 +44,19 @@ struct Argument {
 };
 
 /// cos x + i sin x. Nothing is reported.
-template <class SineCosine>
-struct Cis : SineCosine {
+template <class Level>
+struct Cis : Level {
   static constexpr Environment environment = {};
 
   template <class V>
   static void ordinary(V x, V& re, V& im) {
-    SineCosine::ordinary(x, im, re);
+    Level::ordinary(x, im, re);
   }
   template <class V>
   static MaskOf<V> beyond(V x, V& re, V& im) {
-    return SineCosine::beyond(x, im, re);
+    return Level::beyond(x, im, re);
   }
-  static void special(auto x, auto& re, auto& im) { SineCosine::special(x, im, re); }
+  static void special(auto x, auto& re, auto& im) { Level::special(x, im, re); }
 };
 
 /// With the whole range in which the reduction is exact enough.

@@ -27,7 +27,7 @@ struct ExtendedNumbers {
   using Value = double;
 
   static Wide exp(double x) { return extended_exp(x); }
-  static ExtendedPair sine_cosine(double x) { return extended_sine_cosine(x); }
+  static SineCosine<Wide> sine_cosine(double x) { return extended_sine_cosine(x); }
   static HyperbolicPair<Wide> sinh_cosh(double x) { return extended_sinh_cosh(x); }
   static Wide inverse(Wide x) { return 1 / x; }
   static double rounded_product(Wide a, Wide b) { return static_cast<double>(a * b); }
@@ -87,7 +87,7 @@ struct PairNumbers {
     const Wide value = ordered_sum(sum.high, rest);
     return {value.high * power, value.low * power};
   }
-  static SineCosineParts<V> sine_cosine(V x) {
+  static SineCosine<TwoPart<V>> sine_cosine(V x) {
     const auto [sine, cosine] = sine_cosine_in_parts(x);
     return {ordered_sum(sine.high, sine.low), ordered_sum(cosine.high, cosine.low)};
   }
@@ -157,7 +157,7 @@ struct PairNumbers {
 
 template <class V>
 struct AnyAngle : PairNumbers<V> {
-  static SineCosineParts<V> sine_cosine(V x) {
+  static SineCosine<TwoPart<V>> sine_cosine(V x) {
     const Steps<V> place = steps_of<512>(magnitude(x));
     const TwoPart<V> sine = sine_at_step(place.j, place.rest),
                      cosine = sine_at_step(place.j + 128, place.rest);
@@ -190,11 +190,8 @@ struct PlainNumbers {
     return (s * p + s) * scale;
   }
 
-  struct SineCosine {
-    V sine, cosine;
-  };
   /// By steps of pi/256, for |x| up to 65568.
-  static SineCosine sine_cosine(V x) {
+  static SineCosine<V> sine_cosine(V x) {
     constexpr double part1 = 0.012271846302610356, part2 = 4.747734770549973e-13,
                      part3 = 1.5798955068718364e-23;
     const V v = magnitude(x);
@@ -202,7 +199,7 @@ struct PlainNumbers {
     const V t = ((v - k.value * part1) - k.value * part2) - k.value * part3;
     return at_step(x, k.integer, t);
   }
-  static SineCosine at_step(V x, BitsOf<V> j, V t) {
+  static SineCosine<V> at_step(V x, BitsOf<V> j, V t) {
     return {flip_sign(short_sine_at_step(j, t), bits(x)), short_sine_at_step(j + 128, t)};
   }
 
@@ -254,7 +251,7 @@ struct FloatNumbers : PlainNumbers<V> {
     return {with_sign_of(x, 0.5 * (e_less_1 + e_less_1 * inverse)), 0.5 * (e + inverse)};
   }
   static auto sine_cosine(V x) {
-    typename Plain::SineCosine r;
+    SineCosine<V> r;
     return sine_cosine_of_float(x, r.sine, r.cosine), r;
   }
   static V log_of_norm(V x, V y) {

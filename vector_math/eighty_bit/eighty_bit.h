@@ -89,12 +89,8 @@ constexpr Extended far_up = 0x1p1200L, far_down = 0x1p-1200L;
   return extended_log(y, x < 1 ? (1 - y) + x : (x - y) + 1);
 }
 
-struct ExtendedPair {
-  Extended sine, cosine;
-};
-
 /// The sine and cosine of j pi/32 + r for a small r.
-[[gnu::always_inline]] inline ExtendedPair sine_cosine_beyond(uint64_t j, Extended r) {
+[[gnu::always_inline]] inline SineCosine<Extended> sine_cosine_beyond(uint64_t j, Extended r) {
   const Extended z = r * r;
   const Extended sine = r + r * (z * series(z, one_over(362880.0), -one_over(5040.0),
                                             one_over(120.0), -one_over(6.0)));
@@ -105,7 +101,7 @@ struct ExtendedPair {
 }
 
 /// sin x and cos x of any finite double.
-[[gnu::always_inline]] inline ExtendedPair extended_sine_cosine(double x) {
+[[gnu::always_inline]] inline SineCosine<Extended> extended_sine_cosine(double x) {
   constexpr double part1 = 0x1.921FB54442p-4, part2 = 0x1.A308D31318p-45,
                    part3 = 0x1.8A2E03707344Ap-85;  // of pi/32
   if (bits(magnitude(x)) == 0) return {x, 1};      // the sums would lose its sign

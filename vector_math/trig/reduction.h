@@ -174,14 +174,14 @@ inline V short_sine_at_step(BitsOf<V> j, V t) {
   return value + (value * cosine_less_1 + ((slope + slope_low) * sine + value_low));
 }
 
-template <class V>
-struct SineCosineParts {
-  TwoPart<V> sine, cosine;
+template <class Wide>
+struct SineCosine {
+  Wide sine, cosine;
 };
 
 /// sin x and cos x for |x| up to 90112, by steps of pi/64.
 template <class V>
-inline SineCosineParts<V> sine_cosine_in_parts(V x) {
+inline SineCosine<TwoPart<V>> sine_cosine_in_parts(V x) {
   constexpr double part1 = 0.049087385210441425, part2 = 1.8990939082199894e-12,
                    part3 = 6.319582027487346e-23;  // of pi/64
   const V v = magnitude(x);
