@@ -254,7 +254,8 @@ TEST(Registers, ExtendedPrecisionForItsScope) {
   const uint16_t usual = word(), reduced = 0x27F;
   asm volatile("fldcw %0" : : "m"(reduced));
   {
-    const ozr::EnvironmentGuard<ozr::extended_environment> guard;
+    constexpr ozr::Environment extended = {.sse = ozr::SseRegister::untouched, .x87 = 0x300};
+    const ozr::EnvironmentGuard<extended> guard;
     EXPECT_EQ(word(), 0x37F);
   }
   EXPECT_EQ(word(), reduced);
