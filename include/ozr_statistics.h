@@ -551,8 +551,9 @@ OZR_EXPORT rsgSSRoutine _rsgdSSQuantiles, _rsgsSSQuantiles;
 
 /* Quantiles of observations that come block by block, by RSG_SS_STREAM or RSG_SS_STREAM_ONLY.
  * The one parameter is the accuracy e, 0 < e <= 1: the rank of a quantile of n observations may be
- * off by some e n, and by up to 3 e n while n is no more than a few times 1/e. Included variables
- * and the precision are those of the first call; results stand as those of _rsgdSSQuantiles. */
+ * off by some e n, and by about 2 e n + 2 while n is no more than a few times 1/e. Included
+ * variables and the precision are those of the first call; results stand as those of
+ * _rsgdSSQuantiles. */
 OZR_EXPORT rsgSSRoutine _rsgdSSStreamQuantiles, _rsgsSSStreamQuantiles;
 
 /* Quantiles of the first order q for every variable: up to there, the sorted observations have the

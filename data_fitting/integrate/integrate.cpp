@@ -63,7 +63,7 @@ template <class T>
 struct PairShares {
   const ThreaderTable& threader;
   int64_t threads, pairs;
-  bool few;  // for more than this thread
+  bool few;  // so that this thread takes them all
 
   /// Calls work(pieces, first, end, thread) for all pairs. Pieces remember their function: each
   /// share has its own.
