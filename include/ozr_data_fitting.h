@@ -9,11 +9,11 @@
  *   DFTask1D* task = NULL;
  *   ozr_df_kernel_dNewTask1D(&task, 4, x, DF_GENERAL, 1, y, DF_BY_FUNCTION, 0);
  *   ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FREE_END, NULL, 0, NULL, coefficients, 0);
- *   ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads);
+ *   ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, NULL);
  *
  * Only addresses are kept: the arrays must stay in place. Every service stands twice, for tasks of
- * doubles (a d in its name) and of floats (s), and returns 0 or a negative code. The threader's
- * five slots must all be set (ozr_types.h). */
+ * doubles (a d in its name) and of floats (s), and returns 0 or a negative code. Where the threader
+ * is null, as here, the calling thread does the work (ozr_types.h). */
 #ifndef OZR_DATA_FITTING_H
 #define OZR_DATA_FITTING_H
 

@@ -5,10 +5,10 @@
  *
  *   const int32_t p = 2, n = 1000, storage = RSG_SS_BY_OBSERVATION;
  *   double mean[2];
- *   rsgSSTask* task;
+ *   rsgSSTask* task = NULL;
  *   __rsgdSSNewTask(&task, &p, &n, &storage, x, NULL, NULL, 0);
  *   __rsgdSSEditTask(task, RSG_SS_ID_MEAN, mean);
- *   _rsgdSSBasic(task, RSG_SS_MEAN, RSG_SS_ONE_PASS, &threads);
+ *   _rsgdSSBasic(task, RSG_SS_MEAN, RSG_SS_ONE_PASS, NULL);
  *   __rsgSSDeleteTask(&task);
  *
  * Only addresses are kept: what they lead to must stay in place, and is read when a routine runs. p
@@ -517,8 +517,7 @@ OZR_EXPORT int32_t __rsgsSSEditMtxParametrz(rsgSSTask* task, const float* cor,
  *
  * Results have one number for each variable unless a line says more. Field include leaves variables
  * out of moments, extremes, quantiles, absolute deviations and groups, where their results stay as
- * they are; the other routines take all variables. The threader's five slots must all be set
- * (ozr_types.h). */
+ * they are; the other routines take all variables. The threader may be null (ozr_types.h). */
 
 typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method,
                              const ThreaderTable* threader);

@@ -75,9 +75,11 @@ struct CellBlocks {
 #define OZR_DEFINE_SPLINE(NAME, BUILD)                                                     \
   int32_t ozr_df_kernel_dDF##NAME##Spline1D(const DFTask1D* task, int64_t, int64_t method, \
                                             const ThreaderTable* threader) {               \
-    return ozr::BUILD<double>(task, method, threader);                                     \
+    const ThreaderTable table = ozr::completed(threader);                                  \
+    return ozr::BUILD<double>(task, method, &table);                                       \
   }                                                                                        \
   int32_t ozr_df_kernel_sDF##NAME##Spline1D(const DFTask1D* task, int64_t, int64_t method, \
                                             const ThreaderTable* threader) {               \
-    return ozr::BUILD<float>(task, method, threader);                                      \
+    const ThreaderTable table = ozr::completed(threader);                                  \
+    return ozr::BUILD<float>(task, method, &table);                                        \
   }

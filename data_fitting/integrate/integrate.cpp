@@ -158,10 +158,11 @@ int32_t integrate_pairs(const DFTask1D* task, int64_t n, const T* llim, int64_t 
                              .pair_stride = by_function ? 1 : functions,
                              .function_stride = by_function ? n : 1};
 
-  const int64_t threads = offered_threads(*threader);
+  const ThreaderTable table = completed(threader);
+  const int64_t threads = offered_threads(table);
   const int64_t least =
       std::max(least_parallel_pairs(lsearch->method), least_parallel_pairs(rsearch->method));
-  const PairShares shares = {*threader, threads, n, threads == 1 || n < least};
+  const PairShares shares = {table, threads, n, threads == 1 || n < least};
   return user.any() ? integrate_with_callbacks(in, kind, user, shares)
                     : integrate_spline(in, kind, span, shares);
 }

@@ -172,12 +172,13 @@ template <class T>
     int64_t sorted_from = 0;
     return interpolate_block(in, 0, std::max<int64_t>(n, 0), sorted_from);
   }
-  const int64_t threads = offered_threads(*threader);
+  const ThreaderTable table = completed(threader);
+  const int64_t threads = offered_threads(table);
   const auto work = [&](int64_t first, int64_t end, int64_t) {
     return interpolate_blocks(in, first, end);
   };
   return threads > 1 && n >= least_parallel_sites
-             ? share_blocks(*threader, threads, n, block_sites, 1, work)
+             ? share_blocks(table, threads, n, block_sites, 1, work)
              : work(0, n, 0);
 }
 

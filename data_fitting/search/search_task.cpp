@@ -42,7 +42,7 @@ static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* sit
                             const ThreaderTable* threader) {
   if (search.asks_caller()) {
     // Callbacks are called on this thread, whatever the answer.
-    offered_threads(*threader);
+    offered_threads(completed(threader));
     constexpr int64_t run = 128;
     const int32_t status = callback_cells<run>(search, n, site, cell);
     // A run of fewer sites comes last, if only with none: its status is the one that counts.
@@ -59,9 +59,9 @@ static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* sit
       plain_cells(search, count, site + first, sorted_from, cell + first);
   };
   Shares shares;
-  if (n >= 32) shares = share_sites(search, n, offered_threads(*threader));
+  if (n >= 32) shares = share_sites(search, n, offered_threads(completed(threader)));
   if (shares.items > 0)
-    each_item(*threader, shares.items, shares.items,
+    each_item(completed(threader), shares.items, shares.items,
               [&](int64_t item, int64_t) { find(item * shares.sites, shares.sites); });
   const int64_t done = shares.items * shares.sites;
   find(done, n - done);

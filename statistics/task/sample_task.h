@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "frame/scratch.h"
+#include "frame/threader.h"
 #include "ozr_statistics.h"
 #include "statistics/task/observations.h"
 
@@ -142,11 +143,13 @@ int32_t read_enough_observations(const rsgSSTask& task, int64_t least, int32_t m
 #define OZR_DEFINE_ESTIMATE(NAME, ESTIMATE)                                               \
   int32_t _rsgdSS##NAME(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method, \
                         const ThreaderTable* threader) {                                  \
+    const ThreaderTable table = ozr::completed(threader);                                 \
     return task == nullptr ? RSG_SS_NO_TASK                                               \
-                           : ozr::ESTIMATE<double>(*task, estimates, method, threader);   \
+                           : ozr::ESTIMATE<double>(*task, estimates, method, &table);     \
   }                                                                                       \
   int32_t _rsgsSS##NAME(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSSMethod method, \
                         const ThreaderTable* threader) {                                  \
+    const ThreaderTable table = ozr::completed(threader);                                 \
     return task == nullptr ? RSG_SS_NO_TASK                                               \
-                           : ozr::ESTIMATE<float>(*task, estimates, method, threader);    \
+                           : ozr::ESTIMATE<float>(*task, estimates, method, &table);      \
   }

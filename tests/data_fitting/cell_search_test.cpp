@@ -123,7 +123,8 @@ TYPED_TEST(CellSearchTest, FindsWhatUpperBoundFinds) {
         EXPECT_EQ(this->enter(ozr::sorted_search, form, flags, ascending, 0), ascending_cells);
       }
       const T peak_hint[] = {0, 1, 0, 0, peak};
-      for (const auto* threader : {&test::serial_threader, &test::eight_threads}) {
+      const ThreaderTable none{};
+      for (const auto* threader : {&none, &test::eight_threads}) {
         EXPECT_EQ(this->drive(sites, 0, nullptr, *threader), cells);
         EXPECT_EQ(this->drive(sites, 0, peak_hint, *threader), cells);
         EXPECT_EQ(this->drive(ascending, DF_SORTED_SITES, nullptr, *threader), ascending_cells);

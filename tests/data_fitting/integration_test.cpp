@@ -23,7 +23,7 @@ struct Request : test::SplineTask<T> {
   int64_t llimhint = 0, rlimhint = 0, rhint = 0;
   DFIntegrCallback *left = nullptr, *inside = nullptr, *right = nullptr;
   DFSearchCallback* search = nullptr;
-  const ThreaderTable* threader = &test::serial_threader;
+  const ThreaderTable* threader = nullptr;
   int32_t status = 0;
 
   /// The integrals from a[j] to b[j], as rhint orders them.

@@ -25,7 +25,7 @@ struct Request : test::SplineTask<T> {
   std::vector<int32_t> cells;
   DFInterpCallback *left = nullptr, *inside = nullptr, *right = nullptr;
   DFSearchCallback* search = nullptr;
-  const ThreaderTable* threader = &test::serial_threader;
+  const ThreaderTable* threader = nullptr;
   int32_t status = 0;
 
   std::vector<T> operator()(const std::vector<T>& sites, int64_t n = 0) {

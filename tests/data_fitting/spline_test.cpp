@@ -285,7 +285,7 @@ TYPED_TEST(Spline, OfTheNaturalKindBendsContinuously) {
   for (const int64_t bc_type : conditions) {
     problem.bc_type = bc_type;
     Build<T> serial(problem, 4, 2, DF_INTERLEAVED), threaded(problem, 4, 2, DF_INTERLEAVED);
-    ASSERT_EQ(construct<T>(natural, serial.task, 0, test::serial_threader), 0);
+    ASSERT_EQ(construct<T>(natural, serial.task, 0, {}), 0);
     ASSERT_EQ(construct<T>(natural, threaded.task, 0, test::eight_threads), 0);
     EXPECT_EQ(serial.c, threaded.c);
     const T* const c = serial.c.data() + 2 * serial.size;

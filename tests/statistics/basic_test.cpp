@@ -233,7 +233,7 @@ TYPED_TEST(BasicEstimates, CovarianceBearsOutliersOfLittleWeight) {
       for (int64_t i = 0; i < outliers; ++i) x[i * p] = x[i * p + 1] = 1e8, weights[i] = weight;
       Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x, weights);
       const Exact exact(data);
-      for (const auto& threader : {test::serial_threader, test::eight_threads}) {
+      for (const auto& threader : {ThreaderTable{}, test::eight_threads}) {
         for (const rsgSSMethod method : {RSG_SS_FAST, RSG_SS_ONE_PASS}) {
           Results<T> results(data.task, p);
           EXPECT_EQ(Statistics<T>::basic(&data.task, all_matrices, method, &threader), 0);

@@ -88,7 +88,7 @@ TYPED_TEST(CovarianceEstimates, GroupsAndWhatIsPooledOverThem) {
   const std::vector<int64_t> gap = {0, 0, 2, 2, 2}, all = {1, 1, 1};
   data.task.group_indices = gap.data(), data.task.requested_groups = all.data();
   GroupResults<T> of_three(data.task, 2, 3);
-  Statistics<T>::group_covariance(&data.task, all_groups, RSG_SS_ONE_PASS, &test::serial_threader);
+  Statistics<T>::group_covariance(&data.task, all_groups, RSG_SS_ONE_PASS, nullptr);
   const T nan = std::numeric_limits<T>::quiet_NaN();
   expect_near(of_three.means, {2, 3, nan, nan, 13, 4}, this->tolerance);
   expect_near(of_three.pooled_mean, results.pooled_mean, this->tolerance);

@@ -44,9 +44,7 @@ TYPED_TEST(OrderStatistics, OfVariablesAreSortedAndInterpolated) {
                                          RSG_SS_FAST, &test::eight_threads),
                 0);
       task.quantiles = selected.data();
-      EXPECT_EQ(
-          Statistics<T>::quantiles(&task, RSG_SS_QUANTILES, RSG_SS_FAST, &test::serial_threader),
-          0);
+      EXPECT_EQ(Statistics<T>::quantiles(&task, RSG_SS_QUANTILES, RSG_SS_FAST, nullptr), 0);
       EXPECT_EQ(quantiles, selected);
 
       int64_t place = 0;
