@@ -12,7 +12,7 @@
 
 #include "ozr_random.h"
 #include "ozr_statistics.h"
-#include "threads.h"
+#include "ozr_threads.h"
 
 int main() {
   // 1000 pairs with means 0 and 0, variances 1 and covariance 0.9. Every tenth pair has lost its
@@ -40,7 +40,7 @@ int main() {
   std::vector<double> filled(values), found(estimates);
   __rsgdSSEditMissingVals(task, &parameter_count, parameters, &no_numbers, nullptr, &no_numbers,
                           nullptr, &values, filled.data(), &estimates, found.data());
-  const int32_t status = _rsgdSSMissingValues(task, 0, RSG_SS_IMPUTE, &threads::all);
+  const int32_t status = _rsgdSSMissingValues(task, 0, RSG_SS_IMPUTE, &ozr_threads::all);
   __rsgSSDeleteTask(&task);
   std::printf("status %d\n", status);
 

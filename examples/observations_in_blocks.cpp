@@ -6,7 +6,7 @@
 
 #include "ozr_random.h"
 #include "ozr_statistics.h"
-#include "threads.h"
+#include "ozr_threads.h"
 
 int main() {
   const int32_t variables = 1, block = 1000, storage = RSG_SS_BY_OBSERVATION;
@@ -32,10 +32,10 @@ int main() {
   int32_t status = 0;
   for (int b = 0; b < 100 && status == 0; ++b) {
     _rsgdRngGaussian(RSG_INVERSION, stream, block, x.data(), 5, 2);
-    status =
-        _rsgdSSBasic(task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2, RSG_SS_ONE_PASS, &threads::all);
+    status = _rsgdSSBasic(task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2, RSG_SS_ONE_PASS,
+                          &ozr_threads::all);
     if (status == 0)
-      status = _rsgdSSStreamQuantiles(task, RSG_SS_QUANTILES, RSG_SS_STREAM, &threads::all);
+      status = _rsgdSSStreamQuantiles(task, RSG_SS_QUANTILES, RSG_SS_STREAM, &ozr_threads::all);
   }
   __rsgSSDeleteTask(&task);
   __rsgDeleteStream(&stream);

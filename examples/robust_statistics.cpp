@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "ozr_statistics.h"
-#include "threads.h"
+#include "ozr_threads.h"
 
 int main() {
   // 40 pairs near a line; two were written down wrongly.
@@ -25,10 +25,10 @@ int main() {
   __rsgdSSNewTask(&task, &p, &n, &by_observation, x.data(), nullptr, nullptr, 1);
   std::vector<double> weights(n), mean(p), cov(p * p);
   __rsgdSSEditOutDetect(task, nullptr, nullptr, weights.data());
-  int32_t status = _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &threads::all);
+  int32_t status = _rsgdSSOutliersDetection(task, 0, RSG_SS_FIND_OUTLIERS, &ozr_threads::all);
   __rsgdSSEditRCov(task, &full, nullptr, nullptr, mean.data(), cov.data());
   if (status == RSG_SS_OK)
-    status = _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &threads::all);
+    status = _rsgdSSRobustCovariance(task, 0, RSG_SS_ROBUST_COV, &ozr_threads::all);
   __rsgSSDeleteTask(&task);
   if (status != RSG_SS_OK) {
     std::printf("status %d\n", status);

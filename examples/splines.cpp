@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "ozr_data_fitting.h"
-#include "threads.h"
+#include "ozr_threads.h"
 
 int main() {
   const std::vector<double> x = {0, 1, 3, 4}, y = {0, 1, 0, 2};
@@ -20,7 +20,7 @@ int main() {
                            DF_DEFAULT_LAYOUT, 0);
   ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FREE_END, nullptr, 0, nullptr,
                                 coefficients.data(), DF_DEFAULT_LAYOUT);
-  int32_t status = ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads::all);
+  int32_t status = ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &ozr_threads::all);
 
   const std::vector<double> sites = {0.5, 1, 2, 3.5};
   const int32_t orders[] = {1, 1};  // the value and the first derivative
@@ -29,14 +29,14 @@ int main() {
     status = ozr_df_kernel_dDFInterpolate1D(
         task, 0, 0, static_cast<int64_t>(sites.size()), sites.data(), DF_SORTED_SITES, 2, orders,
         nullptr, r.data(), DF_ORDERS_TOGETHER, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-        nullptr, nullptr, nullptr, &threads::all);
+        nullptr, nullptr, nullptr, &ozr_threads::all);
 
   const double from = 0, to = 4;
   double integral = 0;
   if (status == DF_OK)
     status = ozr_df_kernel_dDFIntegrate1D(task, 0, 1, &from, 0, &to, 0, nullptr, nullptr, &integral,
                                           0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                          nullptr, nullptr, &threads::all);
+                                          nullptr, nullptr, &ozr_threads::all);
   ozr_df_kernel_DeleteTask(&task);
   if (status != DF_OK) {
     std::printf("status %d\n", status);

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "ozr_data_fitting.h"
+#include "ozr_threads.h"
 #include "ozr_vector_math.h"
-#include "threads.h"
 
 int main() {
   // The sine from 0 to 10 at 5001 points. Of a uniform partition the task wants the ends only.
@@ -22,12 +22,12 @@ int main() {
   ozr_df_kernel_dNewTask1D(&task, nx, ends, DF_UNIFORM, 1, y.data(), DF_DEFAULT_LAYOUT, 0);
   ozr_df_kernel_dEditPPSpline1D(task, 4, DF_PLAIN, DF_FIRST_LEFT | DF_FIRST_RIGHT, slopes, 0,
                                 nullptr, coefficients.data(), DF_DEFAULT_LAYOUT);
-  int32_t status = ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &threads::all);
+  int32_t status = ozr_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, &ozr_threads::all);
   const int32_t value_only = 1;
   if (status == DF_OK)
     status = ozr_df_kernel_dDFInterpolate1D(
         task, 0, 0, sites, x.data(), 0, 1, &value_only, nullptr, r.data(), 0, nullptr, nullptr,
-        nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &threads::all);
+        nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &ozr_threads::all);
   ozr_df_kernel_DeleteTask(&task);
   if (status != DF_OK) return std::printf("status %d\n", status), 1;
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "ozr_statistics.h"
-#include "threads.h"
+#include "ozr_threads.h"
 
 int main() {
   // 100,000 people: their heights and, depending on them, their weights, one person after another.
@@ -33,8 +33,9 @@ int main() {
   __rsgdSSEditQuantiles(task, &order_count, orders, quantiles[0], nullptr, nullptr);
 
   int32_t status = _rsgdSSBasic(task, RSG_SS_MEAN | RSG_SS_CENTRAL_MOMENT_2 | RSG_SS_COR,
-                                RSG_SS_ONE_PASS, &threads::all);
-  if (status == 0) status = _rsgdSSQuantiles(task, RSG_SS_QUANTILES, RSG_SS_FAST, &threads::all);
+                                RSG_SS_ONE_PASS, &ozr_threads::all);
+  if (status == 0)
+    status = _rsgdSSQuantiles(task, RSG_SS_QUANTILES, RSG_SS_FAST, &ozr_threads::all);
   __rsgSSDeleteTask(&task);
   if (status != 0) {
     std::printf("status %d\n", status);

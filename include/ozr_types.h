@@ -29,7 +29,7 @@ typedef void ozrParallelBody(int64_t item, int64_t thread, int64_t count, void* 
 /* The caller's functions; each returns when its work is done. Bodies that run at the same time must
  * get distinct thread indices below the number of threads; a number of 0 leaves the choice to the
  * function. Where the table is null, or a function in it, the calling thread does that work.
- * examples/threads.h has a complete table for C++. */
+ * ozr_threads.h has a complete table for C++. */
 typedef struct ThreaderTable {
   /* Both run body(item, thread, threads, arguments) for each item from 0 to items - 1. The second
    * is for loops whose bodies call run_exclusively. */
