@@ -74,9 +74,9 @@ struct LastPassage {
   ~LastPassage() { gate.lock(); }  // and never opens it again
 } last_passage;
 
-}  // namespace
+const ozr::platform::FreeAfterFork<gate> gate_after_fork;
 
-template const bool ozr::platform::free_after_fork<gate>;
+}  // namespace
 
 /// ENTRY and NAME stand for both precisions: d or s is put between PREFIX and NAME. PARAMETERS is a
 /// macro that gives the list for a type; ARGUMENTS ends in the lengths of the character arguments,

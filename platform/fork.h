@@ -7,10 +7,13 @@
 
 namespace ozr::platform {
 
-/// Instantiated for a lock, this waits for it before every fork, and gives the new process a fresh
-/// one.
+/// A static one of these waits for its lock before every fork, and gives the new process a fresh
+/// lock.
 template <auto& lock>
-inline const bool free_after_fork = pthread_atfork([] { lock.lock(); }, [] { lock.unlock(); },
-                                                   [] { std::construct_at(&lock); }) == 0;
+struct FreeAfterFork {
+  FreeAfterFork() {
+    pthread_atfork([] { lock.lock(); }, [] { lock.unlock(); }, [] { std::construct_at(&lock); });
+  }
+};
 
 }  // namespace ozr::platform

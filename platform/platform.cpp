@@ -208,9 +208,9 @@ bool is_exiting() {
   return exiting != nullptr && sem_getvalue(exiting, &raised) == 0 && raised != 0;
 }
 
-}  // namespace
+const FreeAfterFork<heap_mutex> heap_mutex_after_fork;
 
-template const bool free_after_fork<heap_mutex>;
+}  // namespace
 
 constinit Services services = {
     .allocate_slot = allocate_slot,

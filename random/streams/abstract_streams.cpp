@@ -140,9 +140,9 @@ int32_t draw_between(rsgStreamState* stream, int32_t n, Real* r, Real a, Real b)
   return draw(stream, n, r, [=](Real u) { return (u - lower) * scale + a; });
 }
 
-}  // namespace
+const platform::FreeAfterFork<given.mutex> mutex_after_fork;
 
-template const bool platform::free_after_fork<given.mutex>;
+}  // namespace
 
 template <class Number>
 bool check_abstract(rsgStreamState* stream) {

@@ -60,9 +60,9 @@ void drop(rsgGlobRODataEntry& entry) {
   table.sizes[&entry - table.entries] = table.sizes[table.count];
 }
 
-}  // namespace
+const platform::FreeAfterFork<table.mutex> mutex_after_fork;
 
-template const bool platform::free_after_fork<table.mutex>;
+}  // namespace
 
 void share_data(rsgChunk& chunk, Origin origin) {
   if ((chunk.key0 | chunk.key1) == 0) return;

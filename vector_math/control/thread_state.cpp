@@ -83,9 +83,9 @@ void detach_process() {
   library_entry(EntryReason::process_detach, services.is_exiting());
 }
 
-}  // namespace
+const platform::FreeAfterFork<making> making_after_fork;
 
-template const bool platform::free_after_fork<making>;
+}  // namespace
 
 [[gnu::cold]] efnThreadState& find_or_make_state() {
   efnThreadState* state = existing_block();
