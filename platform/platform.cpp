@@ -199,8 +199,10 @@ void watch_for_exit() {
   if (semaphore == nullptr || sem_init(semaphore, 0, 0) != 0) return;
   exiting = semaphore;
   using Handler = void (*)(void*);
+  // The last argument is the module whose unload would call it too: an address that is none. With
+  // null the thread checker (TSan) takes this for atexit(), and loses the argument.
   __cxa_atexit(reinterpret_cast<Handler>(reinterpret_cast<void (*)()>(sem_post)), semaphore,
-               nullptr);
+               semaphore);
 }
 
 bool is_exiting() {
