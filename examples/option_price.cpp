@@ -36,10 +36,9 @@ void simulate(int32_t thread, double& payment) {
 
 int main() {
   double payments[threads], simulated = 0;
-  {
-    std::vector<std::jthread> pool;
-    for (int32_t t = 0; t < threads; ++t) pool.emplace_back(simulate, t, std::ref(payments[t]));
-  }
+  std::vector<std::thread> pool;
+  for (int32_t t = 0; t < threads; ++t) pool.emplace_back(simulate, t, std::ref(payments[t]));
+  for (std::thread& thread : pool) thread.join();
   for (const double payment : payments) simulated += std::exp(-interest) * payment / threads;
 
   const double d = (std::log(price / strike) + interest) / volatility;
