@@ -1,5 +1,7 @@
 #include "frame/messages.h"
 
+#include <limits.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdarg>
@@ -78,12 +80,11 @@ std::string conversions(std::string_view format) {
 /// is called by the locale's number may hold a file of such texts, each a line behind its row's
 /// number. One that would take other arguments than the row counts as missing.
 const char* translated_text(int32_t row, char (&line)[buffer_size]) {
-  char folder[16], beginning[16];
-  std::snprintf(folder, sizeof folder, "%d", platform::services.locale_number());
+  char path[PATH_MAX], beginning[16];  // on the stack, since the message may tell of lacking memory
+  std::snprintf(path, sizeof path, "%s%d/ozr_msg.txt", platform::services.library_folder(),
+                platform::services.locale_number());
   std::snprintf(beginning, sizeof beginning, "%d ", row);
-  const std::string path =
-      std::string(platform::services.library_folder()) + folder + "/ozr_msg.txt";
-  std::FILE* const file = std::fopen(path.c_str(), "re");
+  std::FILE* const file = std::fopen(path, "re");
   if (file == nullptr) return nullptr;
   const char* found = nullptr;
   bool at_start = true;  // of a line: longer ones come in parts

@@ -11,11 +11,12 @@
 
 #include <atomic>
 #include <clocale>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
 #include <new>
-#include <string>
+#include <string_view>
 
 #include "platform/fork.h"
 
@@ -85,36 +86,32 @@ bool environment_variable(const char* name, char* value, size_t size) {
 
 // ---- Modules ----
 
-std::string file_name(std::string name) {
-  constexpr std::string_view suffix = ".dll";
-  if (name.ends_with(suffix)) name.resize(name.size() - suffix.size());
-  return "lib" + name + ".so";
+// Paths stand on the stack, since memory may be refused when the process first looks for a module.
+using Path = char[PATH_MAX];
+
+/// The file of "ozr_core.dll" is libozr_core.so.
+void write_path(Path& path, const char* folder, const char* name) {
+  const auto length = static_cast<int>(std::strcspn(name, "."));
+  std::snprintf(path, sizeof path, "%slib%.*s.so", folder, length, name);
 }
 
-/// The name under which the loader knows a module whose file has this name, be it followed by a
-/// version. The name that the module gives itself does not count: it may have none.
-std::string loaded_name(const std::string& file) {
+/// Modules are known by their files, be the file's name followed by a version. The name that a
+/// module gives itself does not count: it may have none.
+Module* loaded_module(const char* name) {
   struct Search {
-    const std::string& file;
-    std::string found;
-  } search{file, {}};
+    Path file, found;
+  } search;
+  write_path(search.file, "", name);
   const auto compare = [](dl_phdr_info* module, size_t, void* argument) {
     auto& [file, found] = *static_cast<Search*>(argument);
     const std::string_view path = module->dlpi_name;
     const std::string_view name = path.substr(path.rfind('/') + 1);
-    if (!name.starts_with(file) || (name.size() > file.size() && name[file.size()] != '.'))
-      return 0;
-    found = path;
+    if (!name.starts_with(file) || (name != file && name[std::strlen(file)] != '.')) return 0;
+    std::snprintf(found, sizeof found, "%s", module->dlpi_name);
     return 1;
   };
-  dl_iterate_phdr(compare, &search);
-  return search.found;
-}
-
-Module* loaded_module(const char* name) {
-  const std::string path = loaded_name(file_name(name));
-  return path.empty() ? nullptr
-                      : static_cast<Module*>(dlopen(path.c_str(), RTLD_NOW | RTLD_NOLOAD));
+  if (dl_iterate_phdr(compare, &search) == 0) return nullptr;
+  return static_cast<Module*>(dlopen(search.found, RTLD_NOW | RTLD_NOLOAD));
 }
 
 /// The part of an absolute path up to its last slash.
@@ -137,15 +134,15 @@ const char* folder_of(char* path) {
 }
 
 Module* load_module(const char* name) {
-  const std::string file = file_name(name);
-  const auto load = [&](const char* folder) {
-    return static_cast<Module*>(dlopen((folder + file).c_str(), RTLD_NOW | RTLD_LOCAL));
-  };
-  if (*library_folder() != 0)
-    if (Module* module = load(library_folder())) return module;
-  if (char path[PATH_MAX]; realpath("/proc/self/exe", path) != nullptr)
-    if (Module* module = load(folder_of(path))) return module;
-  return load("");
+  Path path, beside_program;
+  const char* second = "";
+  if (realpath("/proc/self/exe", beside_program) != nullptr) second = folder_of(beside_program);
+  for (const char* folder : {library_folder(), second, ""}) {
+    write_path(path, folder, name);
+    if (void* const module = dlopen(path, RTLD_NOW | RTLD_LOCAL))
+      return static_cast<Module*>(module);
+  }
+  return nullptr;
 }
 
 void* entry(Module* module, const char* name) { return dlsym(module, name); }

@@ -1,10 +1,13 @@
 /* A program with memory functions of its own, whose blocks stand back to back: what lies before one
  * is the end of another. Streams give back the blocks that they were given as the program made
- * them: free() ends the program where it gets anything else. */
+ * them: free() ends the program where it gets anything else. A process without memory for the
+ * library's first use ends with a message. */
 #include <stdatomic.h>
 #include <stdint.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "ozr_generators.h"
 
@@ -48,6 +51,12 @@ size_t malloc_usable_size(void* block) {
 int main(void) {
   const uint32_t seed = 7;
   rsgStreamState* stream = NULL;
+  int end;
+  if (fork() == 0) {
+    atomic_store(&next, units);
+    _exit(__rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed));
+  }
+  if (wait(&end) < 0 || !WIFEXITED(end) || WEXITSTATUS(end) != 1) return 4;
   if (__rsgNewStreamEx(&stream, RSG_MT19937, 1, &seed) != 0) return 1;
   uintptr_t* const before = malloc(unit);
   void* const given = malloc(unit);
