@@ -133,11 +133,17 @@ const char* folder_of(char* path) {
   return folder;
 }
 
+/// Only the others of its package fit a core library that the program has loaded. They lie where
+/// the loader found it, which may not be what its name says: the program may work in another
+/// directory by now. What is missing there and beside the program still lies beside this library.
 Module* load_module(const char* name) {
-  Path path, beside_program;
-  const char* second = "";
+  Path path, beside_core, beside_program;
+  const char *first = library_folder(), *second = "";
+  Module* const core = loaded_module("ozr_core.dll");
+  if (core != nullptr && dlinfo(core, RTLD_DI_ORIGIN, beside_core) == 0)
+    first = std::strcat(beside_core, "/");
   if (realpath("/proc/self/exe", beside_program) != nullptr) second = folder_of(beside_program);
-  for (const char* folder : {library_folder(), second, ""}) {
+  for (const char* folder : {first, second, library_folder(), ""}) {
     write_path(path, folder, name);
     if (void* const module = dlopen(path, RTLD_NOW | RTLD_LOCAL))
       return static_cast<Module*>(module);

@@ -36,8 +36,9 @@ struct Services {
   /// (libozr_core.so). A module that the process has loaded already, from wherever, or null. From
   /// then on it stays, though the program may close it: addresses in it are kept.
   Module* (*loaded_module)(const char* name);
-  /// Loads a module from beside this library; where there is none, from beside the program, and
-  /// last from where the platform looks. Null when that fails.
+  /// Loads a module from beside the package's core library, if the process has loaded that, else
+  /// from beside this library; where there is none, from beside the program, from beside this
+  /// library in any case, and last from where the platform looks. Null when that fails.
   Module* (*load_module)(const char* name);
   /// An entry of the module or of one that it needs; null when there is none.
   void* (*entry)(Module* module, const char* name);

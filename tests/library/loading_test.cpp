@@ -24,14 +24,18 @@ Function* function(void* module, Function&, const char* name) {
 }
 #define FROM(module, name) function(module, name, #name)
 
-/// Draws correlated normal numbers, for which the library needs a companion.
+/// Draws correlated normal numbers, two vectors: for one no companion is needed. A matrix by rows
+/// takes the processor library, a packed one the threading layer.
 bool finds_companions(void* module) {
   rsgStreamState* stream = nullptr;
-  double r[2];
+  double r[4];
   const double mean[2] = {}, factor[4] = {1, 0, 0, 1};
+  const auto draws = [&](int32_t storage) {
+    return FROM(module, _rsgdRngGaussianMV)(2, stream, 2, r, 2, storage, mean, factor) == 0;
+  };
   return module != nullptr &&
          FROM(module, __rsgNewStreamEx)(&stream, RSG_MT19937, 0, nullptr) == 0 &&
-         FROM(module, _rsgdRngGaussianMV)(2, stream, 1, r, 2, 0, mean, factor) == 0 &&
+         draws(RSG_FACTOR_BY_ROWS) && draws(RSG_FACTOR_PACKED) &&
          FROM(module, __rsgDeleteStream)(&stream) == 0;
 }
 
@@ -44,6 +48,24 @@ TEST(Loading, FindsTheCompanionsFromAnyWorkingDirectory) {
     std::exit(finds_companions(module) ? 0 : 2);
   };
   EXPECT_EXIT(leave_and_draw(), testing::ExitedWithCode(0), "");
+}
+
+/// A program may bring a core library, which only the others of its package fit.
+TEST(Loading, FindsTheCompanionsOfALoadedCoreLibrary) {
+  char folder[] = "/tmp/loading_test_XXXXXX";
+  ASSERT_NE(mkdtemp(folder), nullptr);
+  const auto processor_library = std::filesystem::path(folder) / "libozr_cpu_0.so";
+  for (const char* file : {"libozr_core.so", "libozr_cpu_0.so"})
+    copy_file(library.parent_path() / file, std::filesystem::path(folder) / file);
+  const auto leave_and_draw = [&] {
+    std::filesystem::current_path(folder);
+    dlopen("./libozr_core.so", RTLD_NOW);
+    std::filesystem::current_path("/");
+    const bool draws = finds_companions(dlopen(library.c_str(), RTLD_NOW));
+    std::exit(draws && dlopen(processor_library.c_str(), RTLD_NOW | RTLD_NOLOAD) ? 0 : 2);
+  };
+  EXPECT_EXIT(leave_and_draw(), testing::ExitedWithCode(0), "");
+  std::filesystem::remove_all(folder);
 }
 
 TEST(Loading, BeginsAnewAfterAnUnload) {
