@@ -591,18 +591,23 @@ OZR_EXPORT rsgSSRoutine _rsgdSSOutliersDetection, _rsgsSSOutliersDetection;
  * (0.001); and the largest number of iterations (100). */
 OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
 
-/* Replaces missing values by random numbers that fit the others, several times over, and
- * estimates mean and covariance each time, by RSG_SS_IMPUTE. The last copy is written into the
- * observations themselves. Values are the same in every call. Weights are not read, and wrong
- * observations spoil the filling: mark them as missing too. The five parameters are the largest
- * number of iterations of the first estimate (50), the iterations for each copy (30), the accuracy
- * of the first estimate (0.001), the number of copies, and that of missing values, which must be
- * right. simulated_values holds the missing values of one copy after another, observation by
- * observation; estimates one record for every iteration of every copy: p means, then the
- * covariances packed by rows. Both have exactly as many numbers as their counts say. An initial
- * estimate is such a record; without one, data whose scale is far from 1 should be scaled. A prior
- * is p means, the number of observations that they count for, the degrees of freedom, and the scale
- * matrix of the covariance packed by rows. Their counts are of numbers too, and 0 without them. */
+/* Replaces missing values by random numbers that fit the others, several times over, and estimates
+ * mean and covariance each time, by RSG_SS_IMPUTE. The last copy is written into the observations
+ * themselves. Values are the same in every call. Weights are not read, and wrong observations spoil
+ * the filling: mark them as missing too.
+ *
+ * The five parameters are the largest number of iterations of the first estimate (50), the
+ * iterations for each copy (30), the accuracy of the first estimate (0.001), the number of copies,
+ * and that of missing values, which must be right. simulated_values holds the missing values of one
+ * copy after another, observation by observation; estimates one record for every iteration of every
+ * copy: p means, then the covariances packed by rows. Both have exactly as many numbers as their
+ * counts say.
+ *
+ * An initial estimate is such a record; without one, data whose scale is far from 1 should be
+ * scaled. A prior is p means, the number of observations that they count for, the degrees of
+ * freedom, and the scale matrix of the covariance packed by rows; without one, data may leave the
+ * covariance open, and the call fail, unless more than p observations are complete. Their counts
+ * are of numbers too, and 0 without them. */
 OZR_EXPORT rsgSSRoutine _rsgdSSMissingValues, _rsgsSSMissingValues;
 
 /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, A being full, from the fields
