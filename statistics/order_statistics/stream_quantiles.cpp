@@ -307,18 +307,21 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
   if (status == RSG_SS_OK) status = read_request(task, method, request);
   if (status != RSG_SS_OK) return status;
 
-  status = task.stream_state == nullptr ? begin_stream(task, p, request.accuracy)
-                                        : check_state<T>(task, p);
+  const bool begins = task.stream_state == nullptr;
+  status = begins ? begin_stream(task, p, request.accuracy) : check_state<T>(task, p);
   if (status != RSG_SS_OK) return status;
   StreamState& state = *static_cast<StreamState*>(task.stream_state);
   if (state.active == 0) return RSG_SS_OK;
 
-  // All memory is taken before the first observation is added: what fails changes nothing.
-  if (!make_room<T>(state, n)) return RSG_SS_NO_MEMORY;
+  // All memory is taken before the first observation is added: what fails changes nothing. A first
+  // call must not leave its accuracy behind, for which there may never be enough.
   EstimateRoom<T> room;
   const bool wants_estimates = (method & RSG_SS_STREAM) != 0;
-  if (wants_estimates && !room.take(count_entries(state, n), request.order_count))
+  if (!make_room<T>(state, n) ||
+      (wants_estimates && !room.take(count_entries(state, n), request.order_count))) {
+    if (begins) free_state(&task);
     return RSG_SS_NO_MEMORY;
+  }
 
   add_observations(state, data, n, *threader);
   if (wants_estimates) estimate(state, request, room);

@@ -233,6 +233,7 @@ TEST(StreamQuantileValues, AreRefusedForBadTasks) {
     rsgSSTask task = good;
     task.*test.input = test.value;
     EXPECT_EQ(_rsgdSSStreamQuantiles(&task, 0, test.method, &test::serial_threader), test.status);
+    EXPECT_EQ(task.stream_state != nullptr, test.status == RSG_SS_OK);
     __rsgSQuantilesFreeBuffers(&task);
   }
   EXPECT_EQ(result, 2);
