@@ -5,8 +5,12 @@
 //   (1 + (p + 1)/(n - p) + 2/(n - 1 - 3p) + max(0, (h - r)/(h + r))) chi,   h = (n + p + 1)/2,
 // where r is the size of the subset and chi^2 a quantile of the chi-square distribution. It ends
 // when the size settles; what is not in the last subset is an outlier.
+//
+// The first few may lie so close together that the subset hardly grows. Where it settles below half
+// of all observations, it goes on once from the half that is nearest to it.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 #include "frame/scratch.h"
@@ -135,12 +139,7 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
   const auto p = static_cast<double>(data.variables), h = (n + p + 1) / 2;
   const double chi = std::sqrt(__rsgdChi2ICDF(p, 1 - parameters.share));
   const double correction = 1 + (p + 1) / (n - p) + 2 / (n - 1 - 3 * p);
-  int64_t size = start_size;
-  for (int i = 0; i < most_iterations; ++i) {
-    status = search.take_centre(search.weights);
-    if (status != RSG_SS_OK) return status;
-    const auto r = static_cast<double>(size);
-    const T limit = static_cast<T>((correction + std::max(0.0, (h - r) / (h + r))) * chi);
+  const auto take_nearer = [&](T limit) {
     std::fill_n(counts.get(), pass.threads(), 0);
     pass.run(search.threader, {search.centre, search.matrix},
              [&](int64_t thread, int64_t first, int64_t count, const T* distances) {
@@ -152,8 +151,24 @@ static int32_t search_outliers(const OutlierSearch<T>& search,
                }
                counts[thread] += inside;
              });
-    size = std::accumulate(counts.get(), counts.get() + pass.threads(), int64_t{0});
-    if (size == 0 || size == n || std::fabs(size - r) / r < parameters.change) break;
+    return std::accumulate(counts.get(), counts.get() + pass.threads(), int64_t{0});
+  };
+  int64_t size = start_size;
+  bool had_half = false;
+  for (int i = 0; i < most_iterations; ++i) {
+    status = search.take_centre(search.weights);
+    if (status != RSG_SS_OK) return status;
+    const auto r = static_cast<double>(size);
+    size = take_nearer(static_cast<T>((correction + std::max(0.0, (h - r) / (h + r))) * chi));
+    const bool has_settled = size == 0 || size == n || std::fabs(size - r) / r < parameters.change;
+    if (!has_settled) continue;
+    if (size == 0 || 2 * size >= n || had_half) break;
+    T *const distances = search.weights, *const middle = distances + n / 2;
+    pass.write(search.threader, {search.centre, search.matrix}, distances);
+    std::nth_element(distances, middle, distances + n);
+    // All that are as far come along: there may be many.
+    size = take_nearer(std::nextafter(*middle, std::numeric_limits<T>::infinity()));
+    had_half = true;
   }
   return size > start_size ? RSG_SS_OK : RSG_SS_FEW_INLIERS;
 }

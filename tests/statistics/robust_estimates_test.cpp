@@ -160,6 +160,20 @@ TYPED_TEST(RobustEstimates, FindsOutliersFromBothStarts) {
   }
 }
 
+/// The first few may lie so close together that none of the others comes near them.
+TYPED_TEST(RobustEstimates, FindsOutliersAboutACluster) {
+  using T = TypeParam;
+  const int64_t n = 50;
+  std::vector<T> x(n), weights(n), expected(n, 1);
+  for (int64_t i = 0; i < n; ++i) x[i] = i >= 22 && i < 28 ? T(25 + 0x1p-10 * i) : T(i);
+  x[7] = 1000, expected[7] = 0;
+  Data<T> data(1, n, RSG_SS_BY_VARIABLE, x);
+  data.task.outlier_weights = weights.data();
+  EXPECT_EQ(Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, nullptr),
+            RSG_SS_OK);
+  EXPECT_EQ(weights, expected);
+}
+
 template <class T>
 struct RobustResults {
   int64_t storage, count = 4;
