@@ -71,28 +71,27 @@ struct OutlierSearch {
   }
 };
 
+/// Of equal distances, the one in the first place counts as the farthest.
 struct Candidate {
   double distance;
+  int64_t place;  // 0, -1, -2, ...
   int64_t observation;
+  auto operator<=>(const Candidate&) const = default;
 };
 
-/// Gives the nearest observations their weights, as many as there are candidates.
-/// Of equal distances, the first that came stays.
+/// Gives the nearest observations their weights, as many as there are candidates. Whoever comes
+/// nearer than the farthest candidate takes its place.
 template <class T>
 static void choose_nearest(const OutlierSearch<T>& search, const T* distances,
                            Candidate* candidates, int64_t size) {
   Candidate* const end = candidates + size;
-  const auto farthest = [=] {
-    return std::max_element(candidates, end, [](const Candidate& a, const Candidate& b) {
-      return a.distance < b.distance;
-    });
-  };
-  for (int64_t i = 0; i < size; ++i) candidates[i] = {distances[i], i};
-  Candidate* last = farthest();
+  for (int64_t i = 0; i < size; ++i) candidates[i] = {distances[i], -i, i};
+  std::make_heap(candidates, end);
   for (int64_t i = size; i < search.n; ++i) {
-    if (!(distances[i] < last->distance)) continue;
-    *last = {distances[i], i};
-    last = farthest();
+    if (!(distances[i] < candidates->distance)) continue;
+    std::pop_heap(candidates, end);
+    end[-1].distance = distances[i], end[-1].observation = i;
+    std::push_heap(candidates, end);
   }
   for (const Candidate* kept = candidates; kept != end; ++kept)
     search.weights[kept->observation] = search.own_weight(kept->observation);
