@@ -98,6 +98,14 @@ struct Selection {
   }
   /// Puts the numbers of some ranks into their places in `work`.
   void select(const int64_t* ranks, int64_t count) const {
+    // Sorting so few takes less time than the mispredicted branches of a selection.
+    constexpr int64_t very_few = 16;
+    if (n <= very_few) {
+      T few[very_few];
+      bool has_nan = false;
+      for (int64_t i = 0; i < n; ++i) few[i] = values(T(), i), has_nan |= few[i] != few[i];
+      if (!has_nan) return sort_few(few, n, work);
+    }
     for_elements<T>(n, [=, this](auto pack, int64_t i) { store(values(pack, i), work + i); });
     select_ranks(Contiguous<T>{work}, n, ranks, count);
   }
