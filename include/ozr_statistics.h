@@ -407,9 +407,10 @@ enum {
 
 /* ---- Making and setting tasks ---- */
 
-/* Makes a task. include holds a flag for each variable, or is null: all count. With
- * wide_integers 0 the integers of the caller have 32 bits, else 64. Without x, the storage and
- * the number of observations may be set later. */
+/* Makes a task, whose address should begin as null: a refusal may leave it as it is, and all other
+ * routines refuse a null task. include holds a flag for each variable, or is null: all count. With
+ * wide_integers 0 the integers of the caller have 32 bits, else 64. Without x, the storage and the
+ * number of observations may be set later. */
 OZR_EXPORT int32_t __rsgdSSNewTask(rsgSSTask** task, const void* variables,
                                    const void* observations, const void* x_storage, const double* x,
                                    const double* weights, const void* include,
@@ -565,7 +566,8 @@ OZR_EXPORT rsgSSRoutine _rsgdSSWMedian, _rsgsSSWMedian;
 OZR_EXPORT rsgSSRoutine _rsgdSSMAD, _rsgsSSMAD;
 
 /* Means and covariances of groups of observations, and the covariance within them, by
- * RSG_SS_ONE_PASS alone. Fields group_cov_storage and pooled_cov_storage tell the storage; packed
+ * RSG_SS_ONE_PASS alone. Groups count from 0, and one without observations makes the covariance
+ * within groups a NaN. Fields group_cov_storage and pooled_cov_storage tell the storage; packed
  * matrices have no places for variables that are left out. Results of requested groups stand one
  * after another. */
 OZR_EXPORT rsgSSRoutine _rsgdSSPooledCovariance, _rsgsSSPooledCovariance;
@@ -581,8 +583,10 @@ OZR_EXPORT rsgSSRoutine _rsgdSSCorParametrization, _rsgsSSCorParametrization;
 /* Weights that are 0 for outliers, and for others their own or 1, by RSG_SS_FIND_OUTLIERS. Takes
  * n > 5 p. The three parameters are the start (1: near the mean, else near the median, the
  * default), the share of good observations beyond the limit (0.05), and the relative change of
- * the number of inliers at which it ends (0.005). The limit moves inwards with what it leaves
- * out: a share of 0.05 marks some 9 % of clean data. */
+ * the number of inliers at which it ends (0.005). The limit moves inwards with what it leaves out:
+ * of many clean observations, a share of 0.05 marks 19 % with one variable, 12 % with two, 10 %
+ * with three and 9 % with five. A share of 0.05 / n leaves all but one in twenty clean samples
+ * without a mark. */
 OZR_EXPORT rsgSSRoutine _rsgdSSOutliersDetection, _rsgsSSOutliersDetection;
 
 /* Mean and covariance that wrong observations do not spoil, by RSG_SS_ROBUST_COV. Takes n > 2 p.
@@ -594,7 +598,8 @@ OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
 /* Replaces missing values by random numbers that fit the others, several times over, and estimates
  * mean and covariance each time, by RSG_SS_IMPUTE. The last copy is written into the observations
  * themselves. Values are the same in every call. Weights are not read, and wrong observations spoil
- * the filling: mark them as missing too.
+ * the filling: fill the gaps, find outliers with a share of 1e-5, mark their values and the gaps as
+ * missing, and fill again.
  *
  * The five parameters are the largest number of iterations of the first estimate (50), the
  * iterations for each copy (30), the accuracy of the first estimate (0.001), the number of copies,
