@@ -8,6 +8,8 @@
 // point t and a power of 1 - x right of it.
 //
 // p < 1 < q, and the other way round by reflection: A. C. Atkinson's switching method, 1979.
+//
+// One of them huge, whatever the other: Cheng's algorithm BA, also of 1978.
 #include "random/distributions/prepared.h"
 #include "random/distributions/rejection.h"
 
@@ -167,6 +169,47 @@ int32_t cheng(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Inn
   return reject(stream, n, r, test);
 }
 
+/// Whether a shape is so large that the methods above fail. Cheng's test multiplies logarithms by
+/// the sum of the shapes, until their rounding decides; the others take small numbers from 1, which
+/// leaves these few digits.
+template <class Real>
+bool is_huge(Real shape, Real smaller) {
+  const Real most = smaller > 1 ? 1e8 : sizeof(Real) == sizeof(double) ? 1e12 : 0x1p17;
+  return smaller > 0 && shape >= most && shape < infinity<Real>;
+}
+
+/// Algorithm BA for a huge q >= p: x = p e^y / (q + p e^y) for y = b ln(u / (1 - u)). The test
+/// takes (p + q) ln(1 + p (e^y - 1) / (p + q)) from p y. Neither grows faster than the root of p,
+/// so that their difference keeps its digits.
+template <class Real>
+int32_t cheng_of_huge(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, double p,
+                      double q) {
+  const double sum = p + q, mean = p / sum;
+  const double b = p <= 1 ? 1 / p : square_root((sum - 2) / q / (p + p - sum / q));
+  constexpr double ln_4 = 1.3862943611198906;
+  const auto test = [=, &math](Candidates<Real>& c) {
+    const int32_t k = std::max(c.count, 1);  // as above
+    double y[most_pairs], level[most_pairs], odds[most_pairs], w[most_pairs], ln_w[most_pairs];
+    for (int32_t i = 0; i < k; ++i) {
+      const double u = c.u[i], ln_u = scalar_ln(u), logit = ln_u - scalar_ln(1 - u);
+      y[i] = logit * b;
+      level[i] = 2 * ln_u - logit + scalar_ln(double{c.v[i]}) + ln_4;
+      odds[i] = w[i] = std::clamp(y[i], -700.0, 700.0);  // beyond, e^y leaves the range of doubles
+    }
+    math.run([&] {
+      ozr_efn_kernel_dExp_ttab[ha_slot](k, odds, odds);
+      ozr_efn_kernel_dExpm1_ttab[ha_slot](k, w, w);
+      for (int32_t i = 0; i < k; ++i) w[i] *= mean;
+      ozr_efn_kernel_dLog1p_ttab[ha_slot](k, w, ln_w);
+    });
+    for (int32_t i = 0; i < k; ++i) {
+      c.accepted[i] = p * y[i] - sum * ln_w[i] >= level[i];
+      c.result[i] = static_cast<Real>(mean * odds[i] / (1 + w[i]));
+    }
+  };
+  return reject(stream, n, r, test);
+}
+
 /// What remains of the distribution when a shape is a NaN.
 int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a, double b) {
   return _rsgdRngUniform(method, stream, n, r, a, b);
@@ -183,10 +226,13 @@ int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p,
   if (p != 1 && q != 1 && unordered(p, q)) return uniform(method, stream, n, r, a, end);
 
   // Where the shapes change places, so do the ends.
-  const bool reflected = p == 1 || (p > 1 && q < 1);
+  const bool huge = q != 1 && is_huge(std::max(p, q), std::min(p, q));
+  const bool reflected = huge ? p > q : p == 1 || (p > 1 && q < 1);
   const Real s1 = reflected ? q : p, s2 = reflected ? p : q;
   int32_t status;
-  if (s2 == 1) {
+  if (huge) {
+    status = cheng_of_huge(math, stream, n, r, s1, s2);
+  } else if (s2 == 1) {
     status = power(math, stream, n, r, s1);
   } else if (s1 > 1) {
     const bool is_large = sizeof(Real) == sizeof(float) && s1 + s2 >= 0x1p14f;

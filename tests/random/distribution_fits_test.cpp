@@ -120,8 +120,8 @@ TEST(DistributionFits, Continuous) {
     const auto share = [=](double x) { return gamma_share(alpha, x); };
     cases.push_back(continuous(ENTRIES(Gamma), 0, share, alpha, 0, 1));
   }
-  const double shapes[][2] = {{0.5, 0.4}, {0.9, 0.8}, {0.5, 2}, {4, 0.7},  {2, 3},
-                              {30, 20},   {1, 3},     {3, 1},   {1e4, 1e6}};
+  const double shapes[][2] = {{0.5, 0.4}, {0.9, 0.8}, {0.5, 2},   {4, 0.7},   {2, 3},   {30, 20},
+                              {1, 3},     {3, 1},     {1e4, 1e6}, {0.5, 1e7}, {1, 1e9}, {2, 1e11}};
   for (const auto [p, q] : shapes) {
     const auto share = [p = p, q = q](double x) { return beta_share(p, q, x); };
     cases.push_back(continuous(ENTRIES(Beta), 0, share, p, q, 0, 1));
@@ -131,6 +131,21 @@ TEST(DistributionFits, Continuous) {
     EXPECT_LT(distance<double>(c.draw_doubles, c.share), 1.95) << c.name;
     EXPECT_LT(distance<float>(c.draw_floats, c.share), 1.95) << c.name << ", single precision";
   }
+}
+
+TEST(DistributionFits, BetaOfTwoHugeShapes) {
+  constexpr int32_t n = 100000;
+  constexpr double p = 1e14, q = 3e14;
+  std::vector<double> r(n);
+  ASSERT_EQ(_rsgdRngBeta(0, Stream(RSG_MT19937, {1}), n, r.data(), p, q, 0, 1), 0);
+  double sum = 0, squares = 0;
+  for (const double x : r) {
+    const double deviation = (x - 0.25) / std::sqrt(0.25 * 0.75 / (p + q));
+    sum += deviation;
+    squares += deviation * deviation;
+  }
+  EXPECT_NEAR(sum / n, 0, 0.01);
+  EXPECT_NEAR(squares / n, 1, 0.02);
 }
 
 // ---- Discrete distributions ----
