@@ -79,6 +79,9 @@ void fill(BinomialTable& table, int32_t length, int32_t N, double p, double q) {
   table.a = (N + 1.0) * table.s;
   double f[std::size(BinomialTable{}.cumulative)];
   f[0] = accurate(VectorMath<double>::powx, q, static_cast<double>(N));
+  // What rounding took from q counts N times: of 2e9 trials the table would end 1e-7 below 1. Up
+  // to a million that is below 1e-10, and tables keep their bits.
+  if (N >= 1000000) f[0] *= 1 + N * (1 - q - p) / q;
   for (int32_t i = 1; i < length; ++i) f[i] = f[i - 1] * (table.a / i - table.s);
   // Summed from the small end.
   double sum = 0;

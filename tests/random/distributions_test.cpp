@@ -218,6 +218,7 @@ TEST(Distributions, KnownNumbers) {
       {"geometric", {.6, .5, .49, 0}, integers(_rsgiRngGeometric, .5), {0, 1, 1, 149}, 4},
       {"binomial", {.6496, .6497, 1 - 0x1p-53}, integers(_rsgiRngBinomial, 10, .3), {3, 4, 10}, 3},
       {"turned binomial", {.6496, .6497}, integers(_rsgiRngBinomial, 10, .7), {7, 6}, 2},
+      {"many trials", {1 - 1e-9}, integers(_rsgiRngBinomial, 2000000000, 5.75e-9), {37}, 1},
       {"no trials", {.5}, integers(_rsgiRngBinomial, 0, 0.), {0}, 1},
       {"no probability", {.5}, integers(_rsgiRngBinomial, 100, NAN), {INT32_MIN}, 2},
       {"no success", {1}, integers(_rsgiRngBinomial, 100, 0.), {0}, 1},
