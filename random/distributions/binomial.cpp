@@ -243,14 +243,18 @@ int32_t by_rejection(BinomialHat& h, rsgStreamState* stream, int32_t n, int32_t*
 int32_t by_rejection(BinomialSetUp& set_up, bool one_off, rsgStreamState* stream, int32_t n,
                      int32_t* r, const Trials& t) {
   const auto rounded_N = static_cast<float>(t.N), rounded_p = static_cast<float>(t.p);
-  if (static_cast<float>(set_up.first_N) != rounded_N ||
-      static_cast<float>(set_up.first_p) != rounded_p) {
+  Trials first(set_up.first_N, set_up.first_p);
+  // Next to 1, equal floats can leave failures quite different probabilities.
+  const bool is_shared = static_cast<float>(first.N) == rounded_N &&
+                         static_cast<float>(first.p) == rounded_p &&
+                         std::fabs(first.rare - t.rare) <= 1e-6 * t.rare;
+  if (is_shared) {
+    one_off = false;
+  } else {
+    first = t;
     set_up.first_N = t.N;
     set_up.first_p = t.p;
-  } else {
-    one_off = false;
   }
-  const Trials first(set_up.first_N, set_up.first_p);
   const BinomialHat& kept = set_up.hat;
   if (set_up.kind != BinomialSetUp::hat_kind || kept.N != first.N || kept.p != first.p) {
     if (one_off) {

@@ -323,6 +323,14 @@ TEST(Distributions, DontDependOnSetUps) {
     ASSERT_EQ(_rsgiRngBinomial(0, prepared, 1, &expected, 100000000, p), 0);
     ASSERT_EQ(got, expected) << i;
   }
+  // But not where the probabilities of a failure differ.
+  int32_t got[100], expected[100];
+  const Stream used(RSG_MT19937, {7});
+  ASSERT_EQ(_rsgiRngBinomial(0, used, 0, got, 2000000000, 1 - 3.1e-8), 0);
+  ASSERT_EQ(_rsgiRngBinomial(0, used, 100, got, 2000000000, 1 - 8.5e-8), 0);
+  ASSERT_EQ(_rsgiRngBinomial(0, Stream(RSG_MT19937, {7}), 100, expected, 2000000000, 1 - 8.5e-8),
+            0);
+  EXPECT_EQ(std::memcmp(got, expected, sizeof got), 0);
   // Next to sums of probabilities a table decides after all.
   const Stream stream = test::fed_stream({.5, .75 - 1e-9, .5, .75, .5, .75 + 1e-9, .5, 1});
   for (const int32_t expected : {0, 1, 1, 1}) {
