@@ -4,6 +4,7 @@
 #include <mutex>
 #include <type_traits>
 
+#include "frame/bindings.h"
 #include "platform/fork.h"
 #include "random/streams/generators/generator.h"
 #include "random/streams/loaded_states.h"
@@ -36,37 +37,41 @@ struct AbstractState<uint32_t> {
 static_assert(sizeof(AbstractState<uint32_t>) == 48 && sizeof(AbstractState<double>) == 64 &&
               sizeof(AbstractState<float>) == 56);
 
-// ---- The buffers and callbacks of this process ----
+// ---- The addresses in saved streams ----
 
-/// What constructors were given last. A saved stream is believed to belong to this process only
-/// when it stands here.
+/// What the constructor of a stream was given.
 struct Given {
   int32_t generator, size;
-  const void* buffer;
-  const void* callback;
+  const void *buffer, *callback;
   bool operator==(const Given&) const = default;
 };
+struct SavedWith {
+  Given given;
+  const SavedWith* next;
+};
+
+/// What the streams that this process saved were given. The addresses in a loaded one are believed
+/// to be of this process only when they stand here.
 struct {
-  Given entries[4096];
-  uint32_t next;
+  const SavedWith* first;
   std::mutex mutex;
-} given;
+} saved;
 
-template <class Number>
-Given given_to(const AbstractState<Number>& state) {
-  return {state.stream.brngId, state.bufferSize, state.buffer,
-          reinterpret_cast<const void*>(state.callback)};
+/// Every state begins with the buffer's size and ends with the two addresses.
+Given given_to(const rsgStreamState* stream) {
+  Given given = {stream->brngId, 0, nullptr, nullptr};
+  const char* const end = reinterpret_cast<const char*>(stream) + generator_of(stream).stateSize;
+  std::memcpy(&given.size, stream + 1, sizeof given.size);
+  std::memcpy(&given.buffer, end - 16, 8);
+  std::memcpy(&given.callback, end - 8, 8);
+  return given;
 }
 
-/// Under the lock.
-bool is_remembered(const Given& pair) {
-  return std::find(std::begin(given.entries), std::end(given.entries), pair) !=
-         std::end(given.entries);
-}
-
-void remember(const Given& pair) {
-  const std::lock_guard lock(given.mutex);
-  if (!is_remembered(pair)) given.entries[given.next++ % std::size(given.entries)] = pair;
+bool was_saved(const Given& given) {
+  const std::lock_guard lock(saved.mutex);
+  const SavedWith* entry = saved.first;
+  while (entry != nullptr && entry->given != given) entry = entry->next;
+  return entry != nullptr;
 }
 
 // ---- Making and drawing ----
@@ -86,7 +91,6 @@ int32_t start(int32_t method, rsgStreamState* stream, const uint32_t* params) {
     state.upper = *static_cast<const Number*>(*next++);
   }
   state.callback = reinterpret_cast<Callback<Number>*>(const_cast<void*>(*next));
-  remember(given_to(state));
   return 0;
 }
 
@@ -140,15 +144,25 @@ int32_t draw_between(rsgStreamState* stream, int32_t n, Real* r, Real a, Real b)
   return draw(stream, n, r, [=](Real u) { return (u - lower) * scale + a; });
 }
 
-const platform::FreeAfterFork<given.mutex> mutex_after_fork;
+const platform::FreeAfterFork<saved.mutex> mutex_after_fork;
 
 }  // namespace
+
+bool remember_abstract(const rsgStreamState* stream) {
+  const Given given = given_to(stream);
+  if (was_saved(given)) return true;
+  auto* const entry = allocate<SavedWith>();
+  if (entry == nullptr) return false;
+  const std::lock_guard lock(saved.mutex);
+  *entry = {given, saved.first};
+  saved.first = entry;
+  return true;
+}
 
 template <class Number>
 bool check_abstract(rsgStreamState* stream) {
   auto& state = *reinterpret_cast<AbstractState<Number>*>(stream);
-  const std::lock_guard lock(given.mutex);
-  if (!is_remembered(given_to(state))) {
+  if (!was_saved(given_to(stream))) {
     state.buffer = nullptr;
     state.callback = nullptr;
     return true;

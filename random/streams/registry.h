@@ -11,6 +11,9 @@ enum AbstractId : int32_t {
   abstract_doubles = 0xB00000,
   abstract_floats = 0xC00000
 };
+constexpr bool is_abstract(int32_t id) {
+  return id == abstract_integers || id == abstract_doubles || id == abstract_floats;
+}
 
 /// Ids from here on have their row in the upper bits.
 inline constexpr int32_t first_new_id = 0x100000;

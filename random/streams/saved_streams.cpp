@@ -72,6 +72,7 @@ bool can_be_saved(const rsgStreamState* stream) {
 }
 
 int32_t save(const rsgStreamState* stream, Medium medium) {
+  if (is_abstract(stream->brngId) && !remember_abstract(stream)) return RSG_NO_MEMORY;
   const int32_t state_size = generator_of(stream).stateSize - stream_header_size;
   SavedHeader header = {.version = 1,
                         .header_size = sizeof(SavedHeader),

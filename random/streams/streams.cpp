@@ -21,8 +21,7 @@ int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* ta
 }
 
 int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n, const uint32_t* params) {
-  if (id == ozr::abstract_integers || id == ozr::abstract_doubles || id == ozr::abstract_floats)
-    return RSG_BAD_GENERATOR;
+  if (ozr::is_abstract(id)) return RSG_BAD_GENERATOR;
   const int32_t status = ozr::allocate_stream(stream, id);
   return status < 0 ? status : generator_of(*stream).initEntry(RSG_INIT_SEED, *stream, n, params);
 }

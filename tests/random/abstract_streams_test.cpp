@@ -62,6 +62,11 @@ TEST(AbstractStreams, AskForNumbersWhenTheyNeedThem) {
 
   // The process that made a stream can load it again. Other addresses are never called.
   const Bytes bytes = saved(stream);
+  for (int32_t size = 1; size <= 5000; ++size) {
+    rsgStreamState* other = nullptr;
+    ASSERT_EQ(__rsgiNewAbstractStream(&other, size, buffer, count_up<uint32_t>), 0);
+    __rsgDeleteStream(&other);
+  }
   const Stream same = Stream::loaded(bytes);
   ASSERT_EQ(same.status, 0);
   EXPECT_EQ(__rsgiBRngiAbstract(same, 1, r), 0);
