@@ -145,6 +145,9 @@ TEST(SavedStreams, RefuseBadHeaders) {
   EXPECT_EQ(status_with(10, 7), -1200);
   EXPECT_EQ(status_with(19, 1), -1200);
   EXPECT_EQ(status_with(23, -1), -1200);  // no value of this generator
+  Bytes even_multiplier = saved(Stream(RSG_MCG59));
+  even_multiplier[28] = 2;
+  EXPECT_EQ(Stream::loaded(even_multiplier).status, -1200);
   Bytes letters_first = good;
   std::memcpy(letters_first.data(), "RNG\0xyz", 7);
   EXPECT_EQ(Stream::loaded(letters_first).status, 0);

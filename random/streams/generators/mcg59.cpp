@@ -57,7 +57,7 @@ int32_t numbers(rsgStreamState* stream, int32_t n, Real* r, double a, double b) 
 
 bool check_mcg59(rsgStreamState* stream) {
   const auto& [header, x, multiplier] = *reinterpret_cast<MCG59State*>(stream);
-  return x > 0 && x <= mask && multiplier <= mask;
+  return x > 0 && x <= mask && multiplier % 2 == 1 && multiplier <= mask;
 }
 
 }  // namespace ozr
