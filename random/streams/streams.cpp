@@ -43,6 +43,10 @@ int32_t __rsgCopyStreamState(rsgStreamState* destination, const rsgStreamState* 
   const rsgBrngProperties& other = generator_of(destination);
   if (other.initEntry != generator.initEntry || other.stateSize != generator.stateSize)
     return RSG_BAD_GENERATOR;
+  // The moduli of this family's members don't stand in the state.
+  if (generator.initEntry == __rsgBRngWHInitStream &&
+      ozr::member_of(destination) != ozr::member_of(source))
+    return RSG_BAD_GENERATOR;
   std::memcpy(static_cast<void*>(destination + 1), source + 1,
               static_cast<size_t>(generator.stateSize) - sizeof *source);
   __rsgDeleteChunks(destination);

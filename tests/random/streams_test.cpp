@@ -88,8 +88,9 @@ TEST(Streams, CopyTheirStateOntoEqualOnes) {
   _rsgiRngUniformBits(0, a, 7, expected);
   _rsgiRngUniformBits(0, b, 7, got);
   EXPECT_EQ(std::memcmp(expected, got, sizeof got), 0);
-  // A record of another size would overflow.
+  // A record of another size would overflow, another member go on with the wrong moduli.
   EXPECT_EQ(__rsgCopyStreamState(a, other), -1000);
+  EXPECT_EQ(__rsgCopyStreamState(Stream(RSG_WH + 7), Stream(RSG_WH + 3)), -1000);
   EXPECT_EQ(__rsgLeapfrogStream(a, 0, -1), -1013);
 }
 
