@@ -36,9 +36,13 @@ inline int32_t by_blocks(int32_t n, DrawBlock draw_block) {
 
 /// The stream's next n uniform numbers from a on and below b. Rounding can deliver b itself.
 inline int32_t draw(rsgStreamState* stream, int32_t n, double* r, double a = 0, double b = 1) {
+  if (stream == nullptr) [[unlikely]]
+    return RSG_NULL_POINTER;
   return generator_of(stream).dEntry(stream, n, r, a, b);
 }
 inline int32_t draw(rsgStreamState* stream, int32_t n, float* r, float a = 0, float b = 1) {
+  if (stream == nullptr) [[unlikely]]
+    return RSG_NULL_POINTER;
   return generator_of(stream).sEntry(stream, n, r, a, b);
 }
 

@@ -15,6 +15,7 @@ enum class Words {
 };
 
 Words words_of(const rsgStreamState* stream) {
+  if (stream == nullptr) return Words::whole_32;  // drawing them is refused
   int32_t row, member;
   __rsgGetBrngBaseOffset(stream->brngId, &row, &member);
   switch ((row + 1) << 20) {  // the id, also where the stream was made by a small one
@@ -88,6 +89,7 @@ int32_t draw_parts(rsgStreamState* stream, ChunkId id, int32_t n, Word* r) {
 }  // namespace ozr
 
 int32_t _rsgiRngUniformBits(int32_t, rsgStreamState* stream, int32_t n, uint32_t* r) {
+  if (stream == nullptr) return RSG_NULL_POINTER;
   return ozr::generator_of(stream).iEntry(stream, n, r);
 }
 

@@ -6,6 +6,7 @@
 
 int32_t ozr::add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
                        uint32_t size, Origin origin) {
+  if (stream == nullptr) return RSG_NULL_POINTER;
   auto* node = allocate<ChunkNode>();
   if (node == nullptr) return RSG_NO_MEMORY;
   *node = {{id, size, data, stream->chunks, 0, 0}, origin == Origin::file && is_set_up(id)};
@@ -29,12 +30,13 @@ void* __rsgSearchChunk(const rsgStreamState* stream, uint32_t id) {
 
 uint32_t __rsgGetNumChunks(const rsgStreamState* stream) {
   uint32_t count = 0;
-  for (const rsgChunk* chunk = stream->chunks; chunk != nullptr; chunk = chunk->next) ++count;
+  for (const rsgChunk* chunk = ozr::first_chunk(stream); chunk != nullptr; chunk = chunk->next)
+    ++count;
   return count;
 }
 
 void __rsgDeleteChunks(rsgStreamState* stream) {
-  while (rsgChunk* chunk = stream->chunks) {
+  while (rsgChunk* chunk = ozr::first_chunk(stream)) {
     stream->chunks = chunk->next;
     if (!ozr::drop_reference(*chunk)) ozr::release(chunk->data);
     ozr::release(chunk);
@@ -43,6 +45,7 @@ void __rsgDeleteChunks(rsgStreamState* stream) {
 
 int32_t __rsgCopyChunks(rsgStreamState* destination, const rsgStreamState* source) {
   using ozr::ChunkNode;
+  if (destination == nullptr || source == nullptr) return RSG_NULL_POINTER;
   for (const rsgChunk* chunk = source->chunks; chunk != nullptr; chunk = chunk->next) {
     auto* node = ozr::allocate<ChunkNode>();
     if (node != nullptr) {

@@ -45,9 +45,14 @@ struct ChunkNode {
 int32_t add_chunk(rsgStreamState* stream, uint32_t id, const uint64_t* key, void* data,
                   uint32_t size, Origin origin);
 
+/// The newest chunk, or null. Null streams have none.
+inline rsgChunk* first_chunk(const rsgStreamState* stream) {
+  return stream != nullptr ? stream->chunks : nullptr;
+}
+
 /// The newest chunk of that id, or null.
 inline const rsgChunk* find_chunk(const rsgStreamState* stream, uint32_t id) {
-  const rsgChunk* chunk = stream->chunks;
+  const rsgChunk* chunk = first_chunk(stream);
   while (chunk != nullptr && chunk->id != id) chunk = chunk->next;
   return chunk;
 }
@@ -73,7 +78,7 @@ inline int32_t hand_over(rsgStreamState* stream, ChunkId id, const uint64_t* key
 
 /// The stream's own chunk of that id; chunks shared with other streams don't count.
 inline ChunkNode* find_private_chunk(const rsgStreamState* stream, ChunkId id) {
-  rsgChunk* chunk = stream->chunks;
+  rsgChunk* chunk = first_chunk(stream);
   while (chunk != nullptr && (chunk->id != id || (chunk->key0 | chunk->key1) != 0))
     chunk = chunk->next;
   return reinterpret_cast<ChunkNode*>(chunk);

@@ -21,7 +21,9 @@ inline constexpr int32_t first_new_id = 0x100000;
 /// The registry's record of an existing stream's generator. Of the small ids, each has its own.
 inline const rsgBrngProperties& generator_of(const rsgStreamState* stream) {
   const int32_t id = stream->brngId;
-  return id >= first_new_id ? __RegBrngsNew[(id >> 20) - 1] : __RegBrngs[id];
+  if (id < first_new_id) [[unlikely]]
+    return __RegBrngs[id];
+  return __RegBrngsNew[(id >> 20) - 1];
 }
 
 /// Which of its generator's family a stream belongs to.

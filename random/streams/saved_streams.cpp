@@ -167,6 +167,7 @@ int32_t load(rsgStreamState** stream, Medium medium) {
 /// that the name ends with a zero.
 template <class Use>
 int32_t with_file(const char* name, int32_t length, const char* mode, Use use) {
+  if (name == nullptr) return RSG_NULL_POINTER;
   char* copy = nullptr;
   if (length >= 0) {
     copy = allocate<char>(int64_t{length} + 1);
@@ -197,6 +198,7 @@ int64_t bytes_left(FILE* file) {
 }  // namespace ozr
 
 int32_t __rsgGetStreamSize(const rsgStreamState* stream) {
+  if (stream == nullptr) return RSG_NULL_POINTER;
   int64_t size = ozr::generator_of(stream).stateSize - ozr::stream_header_size +
                  static_cast<int64_t>(sizeof(ozr::SavedHeader));
   for (const rsgChunk* chunk = stream->chunks; chunk != nullptr; chunk = chunk->next)
@@ -205,17 +207,21 @@ int32_t __rsgGetStreamSize(const rsgStreamState* stream) {
 }
 
 int32_t __rsgSaveStreamM(const rsgStreamState* stream, char* memptr) {
+  if (stream == nullptr || memptr == nullptr) return RSG_NULL_POINTER;
   if (!ozr::can_be_saved(stream) || __rsgGetStreamSize(stream) < 0)
     return ozr::in_memory.not_written;
   return ozr::save(stream, {nullptr, memptr, 0, ozr::in_memory});
 }
 
 int32_t __rsgLoadStreamM(rsgStreamState** stream, const char* memptr) {
+  if (stream == nullptr) return RSG_NULL_POINTER;
   *stream = nullptr;
+  if (memptr == nullptr) return RSG_NULL_POINTER;
   return ozr::load(stream, {nullptr, const_cast<char*>(memptr), INT32_MAX, ozr::in_memory});
 }
 
 int32_t __rsgSaveStreamF(const rsgStreamState* stream, const char* fname, int32_t fnamelen) {
+  if (stream == nullptr) return RSG_NULL_POINTER;
   if (!ozr::can_be_saved(stream)) return ozr::in_file.not_written;
   return ozr::with_file(fname, fnamelen, "wb", [=](FILE* file) {
     return ozr::save(stream, {file, nullptr, 0, ozr::in_file});
@@ -223,6 +229,7 @@ int32_t __rsgSaveStreamF(const rsgStreamState* stream, const char* fname, int32_
 }
 
 int32_t __rsgLoadStreamF(rsgStreamState** stream, const char* fname, int32_t fnamelen) {
+  if (stream == nullptr) return RSG_NULL_POINTER;
   *stream = nullptr;
   int32_t status = ozr::with_file(fname, fnamelen, "rb", [=](FILE* file) {
     return ozr::load(stream, {file, nullptr, ozr::bytes_left(file), ozr::in_file});

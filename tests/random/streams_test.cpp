@@ -72,9 +72,41 @@ TEST(Registry, RegistersGenerators) {
   EXPECT_EXIT(fill(), testing::ExitedWithCode(0), "");
 }
 
-TEST(Streams, AreDeletedOnce) {
-  rsgStreamState* stream = nullptr;
-  EXPECT_EQ(__rsgDeleteStream(&stream), -5);
+TEST(Streams, RefuseNullPointers) {
+  rsgStreamState* none = nullptr;
+  const Stream stream(RSG_MT19937);
+  double r;
+  int32_t whole;
+  uint64_t word;
+  char byte;
+  for (const int32_t status : {__rsgDeleteStream(&none),
+                               __rsgDeleteStream(nullptr),
+                               __rsgNewStreamEx(nullptr, RSG_MT19937, 0, nullptr),
+                               __rsgNewStreamEx(&none, RSG_MT19937, 1, nullptr),
+                               __rsgCopyStream(&none, nullptr),
+                               __rsgCopyStreamState(stream, nullptr),
+                               __rsgCopyStreamState(nullptr, stream),
+                               __rsgLeapfrogStream(nullptr, 0, 1),
+                               __rsgSkipAheadStream(nullptr, 1),
+                               __rsgGetStreamStateBrng(nullptr),
+                               __rsgGetStreamSize(nullptr),
+                               __rsgSaveStreamM(stream, nullptr),
+                               __rsgSaveStreamM(nullptr, &byte),
+                               __rsgLoadStreamM(&none, nullptr),
+                               __rsgSaveStreamF(nullptr, "/no/such/file", -1),
+                               __rsgLoadStreamF(nullptr, "/no/such/file", -1),
+                               __rsgSaveStreamF(stream, nullptr, -1),
+                               __rsgAddChunk(nullptr, 20, nullptr, &byte, 1),
+                               __rsgCopyChunks(nullptr, stream),
+                               _rsgdRngGaussian(1, nullptr, 1, &r, 0, 1),
+                               _rsgdRngBeta(0, nullptr, 1, &r, 2, 3, 0, 1),
+                               _rsgiRngPoisson(0, nullptr, 1, &whole, 50),
+                               _rsgiRngHypergeometric(0, nullptr, 1, &whole, 90, 30, 40),
+                               _rsgiRngUniformBits64(0, nullptr, 1, &word)})
+    EXPECT_EQ(status, -5);
+  // This generator doesn't read its first seed.
+  EXPECT_EQ(__rsgNewStreamEx(&none, RSG_TRNG, 1, nullptr), 0);
+  __rsgDeleteStream(&none);
 }
 
 TEST(Streams, CopyTheirStateOntoEqualOnes) {

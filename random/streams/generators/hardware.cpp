@@ -69,6 +69,7 @@ int32_t __rsgCPUisRDRAND() { return ozr::processor_source.exists(); }
 int32_t __rsgBRngTRNGInitStream(int32_t method, rsgStreamState* stream, int32_t n,
                                 const uint32_t* params) {
   if (method != RSG_INIT_SEED) return ozr::refuse_to_move(method);
+  if (n >= 2 && params == nullptr) return RSG_NULL_POINTER;
   auto& state = *reinterpret_cast<ozr::HardwareState*>(stream);
   state.reserved = 0;
   state.attempt_limit = n >= 2 && params[1] != 0 ? params[1] : 10;
