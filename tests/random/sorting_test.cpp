@@ -57,6 +57,13 @@ TYPED_TEST(SortingHelpers, PutEveryElementInItsPlace) {
   }
 }
 
+TYPED_TEST(SortingHelpers, TouchNothingForNegativeCounts) {
+  using T = TypeParam;
+  EXPECT_EQ(Sorting<T>::sort(INT64_MIN, nullptr), 0);
+  EXPECT_EQ(Sorting<T>::sort_step(INT64_MIN, nullptr, 3), 0);
+  EXPECT_EQ(Sorting<T>::select(INT64_MIN, nullptr, 0), 0);
+}
+
 TYPED_TEST(SortingHelpers, KeepTheirPaceOnOrderedValues) {
   using T = TypeParam;
   constexpr int64_t n = 300000;
