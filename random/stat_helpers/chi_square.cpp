@@ -122,7 +122,7 @@ double __rsgdChi2CDF(double df, double x) {
 }
 
 double __rsgdChi2PDF(double df, double x) {
-  if (!(x > 0)) return 0;
+  if (!(x > 0 && x < ozr::infinity<double>)) return 0;
   const double a = df / 2;
   if (a >= ozr::large_shape) return ozr::leading_factor(a, x / 2) / x;
   const double ln_x = ozr::accurate(ozr_efn_kernel_dLn_ttab, x);

@@ -45,6 +45,7 @@ TEST(ChiSquare, EndsAtTheLimits) {
   EXPECT_EQ(__rsgdChi2CDF(1e16, 1e17), 1);
   EXPECT_TRUE(std::isnan(__rsgdChi2CDF(3, nan)));
   EXPECT_EQ(__rsgdChi2PDF(3, 0), 0);
+  EXPECT_EQ(__rsgdChi2PDF(3, infinity), 0);
   EXPECT_NEAR(__rsgdChi2PDF(4, 1e-200) / 0.25e-200, 1, 1e-12);
   EXPECT_EQ(__rsgdChi2ICDF(3, 0), 0);
   EXPECT_EQ(__rsgdChi2ICDF(3, 1), infinity);
