@@ -16,6 +16,7 @@ constexpr T least_variance = std::bit_cast<T>(BitsOf<T>{1000});
 
 template <class T>
 static int32_t test_rank(int64_t n, T* A) {
+  if (n < 1) return 0;
   if (n == 1) {
     if (!(A[0] >= -least_variance<T>)) return RSG_COV_NOT_POSITIVE;
     if (A[0] <= 0) A[0] = least_variance<T>;
@@ -40,20 +41,26 @@ static int32_t test_rank(int64_t n, T* A) {
   return status;
 }
 
-/// Up to n = 3: cofactors over the determinant, in doubles: products of three floats may leave the
-/// range of floats.
+/// Up to n = 3: cofactors over the determinant. Powers of two bring the variances near 1 first,
+/// since products of three may leave the range of doubles.
 template <class T>
 static int32_t invert_small(int64_t n, T* A) {
-  double inverse[3][3], determinant;  // [j][i], i <= j
+  double scale[3], m[3][3], inverse[3][3], determinant;  // [j][i], i <= j
+  for (int64_t j = 0; j < n; ++j) {
+    int exponent;
+    std::frexp(A[j * n + j], &exponent);
+    scale[j] = std::ldexp(1.0, -exponent / 2);
+    for (int64_t i = 0; i <= j; ++i) m[j][i] = A[j * n + i] * scale[i] * scale[j];
+  }
   if (n == 1) {
-    determinant = A[0];
+    determinant = m[0][0];
     inverse[0][0] = 1;
   } else if (n == 2) {
-    const double a = A[0], b = A[2], d = A[3];
+    const double a = m[0][0], b = m[1][0], d = m[1][1];
     determinant = a * d - b * b;
     inverse[0][0] = d, inverse[1][0] = 0 - b, inverse[1][1] = a;
   } else {
-    const double a = A[0], b = A[3], d = A[4], e = A[6], f = A[7], g = A[8];
+    const double a = m[0][0], b = m[1][0], d = m[1][1], e = m[2][0], f = m[2][1], g = m[2][2];
     inverse[0][0] = d * g - f * f;
     inverse[1][0] = f * e - g * b, inverse[1][1] = g * a - e * e;
     inverse[2][0] = f * b - d * e, inverse[2][1] = e * b - f * a, inverse[2][2] = d * a - b * b;
@@ -61,16 +68,21 @@ static int32_t invert_small(int64_t n, T* A) {
   }
   if (determinant == 0 || !std::isfinite(determinant)) return RSG_COV_FACTOR_FAILED;
   for (int64_t j = 0; j < n; ++j)
-    for (int64_t i = 0; i <= j; ++i) A[j * n + i] = static_cast<T>(inverse[j][i] / determinant);
+    for (int64_t i = 0; i <= j; ++i)
+      A[j * n + i] = static_cast<T>(inverse[j][i] / determinant * scale[i] * scale[j]);
   return 0;
 }
 
 template <class T>
 static int32_t invert(int64_t n, T* A) {
+  if (n < 1) return 0;
   if (n <= 3) return invert_small(n, A);
   int64_t info = 0;
   LinearAlgebra<T>::potrf("U", &n, A, &n, &info);
   if (info != 0) return RSG_COV_FACTOR_FAILED;
+  // NaNs are not reported, but every one reaches the diagonal of the factor.
+  for (int64_t i = 0; i < n; ++i)
+    if (std::isnan(A[i * (n + 1)])) return RSG_COV_FACTOR_FAILED;
   LinearAlgebra<T>::potri("U", &n, A, &n, &info);
   return info == 0 ? 0 : RSG_COV_INVERSE_FAILED;
 }

@@ -66,15 +66,21 @@ TEST(CovarianceHelpers, InvertsWhatIsPositiveDefinite) {
     std::fill(a.begin(), a.end(), 1);
     if (n > 1) { EXPECT_EQ(__rsgdInvCov(n, a.data()), -5041); }
   }
+  double unknown[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, nan, 0, 0, 1};
+  EXPECT_EQ(__rsgdInvCov(4, unknown), -5041);
+  EXPECT_EQ(__rsgdInvCov(0, nullptr), 0);
+  EXPECT_EQ(__rsgdTestCovRank(0, nullptr), 0);
 }
 
-TEST(CovarianceHelpers, InvertsFloatsOfAnySize) {
-  for (const float unit : {1e-20f, 1e20f}) {
-    float a[] = {2 * unit, 0, 0, unit, 2 * unit, 0, unit, unit, 2 * unit};
-    ASSERT_EQ(__rsgsInvCov(3, a), 0);
-    EXPECT_FLOAT_EQ(a[0], 0.75f / unit);
-    EXPECT_FLOAT_EQ(a[3], -0.25f / unit);
-  }
+TEST(CovarianceHelpers, InvertsNumbersOfAnySize) {
+  const auto check = [](auto invert, auto unit) {
+    decltype(unit) a[] = {2 * unit, 0, 0, unit, 2 * unit, 0, unit, unit, 2 * unit};
+    ASSERT_EQ(invert(3, a), 0);
+    EXPECT_FLOAT_EQ(a[0] * unit, 0.75f);
+    EXPECT_FLOAT_EQ(a[3] * unit, -0.25f);
+  };
+  for (const float unit : {1e-20f, 1e20f}) check(__rsgsInvCov, unit);
+  for (const double unit : {1e-107, 1e155}) check(__rsgdInvCov, unit);
 }
 
 TEST(CovarianceHelpers, EnlargesTheDiagonalOfOthers) {
