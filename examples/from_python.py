@@ -16,7 +16,8 @@ library._efndLn(2, x, y)
 print(f'ln 10 = {y[0]}')
 print(f'ln 0 = {y[1]}, status {library._efnGetErrStatus()}')
 
-# A stream of random numbers is a handle. Numbers that are no integers say what they are.
+# A stream of random numbers is a handle. Numbers say what they are, unless they are integers of 32
+# bits: c_double(10), and c_int64(10) where the header has int64_t or uint64_t.
 MT19937 = 0x800000
 stream = ctypes.c_void_p()
 seed = ctypes.c_uint32(1)

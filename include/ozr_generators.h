@@ -36,7 +36,7 @@ typedef struct rsgBrngProperties {
   rsgIntegerEntry* iEntry;
 } rsgBrngProperties;
 
-/* Adds a generator. The answer is its id, or a negative status. */
+/* Adds a generator. The answer is its id, or a negative status. One thread at a time may do so. */
 OZR_EXPORT int32_t __rsgRegisterBrng(const rsgBrngProperties* properties);
 OZR_EXPORT int32_t __rsgGetBrngProperties(int32_t id, rsgBrngProperties* properties);
 OZR_EXPORT int32_t __rsgGetNumRegBrngs(void);
@@ -51,7 +51,7 @@ OZR_EXPORT int32_t __rsgIsBrngValid(const rsgBrngProperties* table, int32_t row,
 OZR_EXPORT int32_t __rsgAllocateStream(rsgStreamState** stream, const rsgBrngProperties* table,
                                        int32_t id, int32_t row, int32_t member);
 
-/* The entries of the built-in generators. */
+/* The entries of the built-in generators. They don't check the stream, not even for null. */
 OZR_EXPORT rsgInitEntry __rsgBRngMCG31M1InitStream, __rsgBRngR250InitStream,
     __rsgBRngMRG32K3AInitStream, __rsgBRngMCG59InitStream, __rsgBRngWHInitStream,
     __rsgBRngSobolInitStream, __rsgBRngNiederrInitStream, __rsgBRngMT19937InitStream,
@@ -73,7 +73,7 @@ OZR_EXPORT rsgIntegerEntry __rsgiBRngMCG31M1, __rsgiBRngR250, __rsgiBRngMRG32K3A
 /* Whether the processor has random numbers of its own, for RSG_TRNG. */
 OZR_EXPORT int32_t __rsgCPUisRDRAND(void);
 
-/* g^e modulo 2^31 - 1, 2^59 and m. */
+/* g^e modulo 2^31 - 1 (for g below 2^31), 2^59 and m. */
 OZR_EXPORT uint32_t __rsgiPowMod2P31M1(uint32_t g, uint64_t e);
 OZR_EXPORT uint64_t __rsgiPowMod2P59(uint64_t g, uint64_t e);
 OZR_EXPORT uint32_t __rsgiPowMod(uint32_t g, uint64_t e, uint32_t m);

@@ -102,10 +102,14 @@ typedef struct rsgStreamState {
 } rsgStreamState;
 
 /* Makes a stream from n seeds. Seeds that are missing are chosen by the generator; without any, the
- * stream is that of the seed 1, as it is with some generators for the seed 0. The handle is written
- * as soon as there is a record: a stream that fails after that must be deleted too. Begin with a
- * null handle, which a wrong id leaves as it was. What takes a stream doesn't check it: look at
- * this status first. */
+ * stream is that of the seed 1, as it is with some generators for the seed 0.
+ *
+ * The first numbers of RSG_MCG31M1, RSG_MCG59, RSG_WH and RSG_MRG32K3A follow the seeds: small or
+ * missing ones make them extreme. Drop the first ten there.
+ *
+ * The handle is written as soon as there is a record: a stream that fails after that must be
+ * deleted too. Begin with a null handle, which a wrong id leaves as it was. What takes a stream
+ * answers RSG_NULL_POINTER to a null one, and checks no other: look at this status first. */
 OZR_EXPORT int32_t __rsgNewStreamEx(rsgStreamState** stream, int32_t id, int32_t n,
                                     const uint32_t* seeds);
 /* Deletes a stream and clears the handle. */
@@ -121,7 +125,7 @@ OZR_EXPORT int32_t __rsgGetStreamStateBrng(const rsgStreamState* stream);
  * nskip numbers: so each stream gets a stretch of its own. */
 OZR_EXPORT int32_t __rsgSkipAheadStream(rsgStreamState* stream, uint64_t nskip);
 /* Leapfrogging deals out the numbers: of nstreams streams, number k (from 0 on) gets the elements
- * k, k + nstreams, k + 2 nstreams and so on. */
+ * k, k + nstreams, k + 2 nstreams and so on. With nstreams = 0 it repeats element k. */
 OZR_EXPORT int32_t __rsgLeapfrogStream(rsgStreamState* stream, uint32_t k, int32_t nstreams);
 
 /* Saved streams go on where the saved one stood. fname is a file's name of fnamelen characters, or
@@ -184,9 +188,10 @@ OZR_EXPORT int32_t __rsgsNewAbstractStream(rsgStreamState** stream, int32_t n, f
 
 /* ---- Distributions ----
  *
- * Each writes n numbers to r. A count below 1 does nothing, and answers 0. Where there is no choice
- * of methods the method is 0. Parameters are not checked but where a line says so: numbers of a
- * negative deviation, say, are what the formula gives.
+ * Each writes n numbers to r. A count below 1 does nothing, and answers 0, but RSG_NIEDERR may
+ * answer RSG_SEQUENCE_ENDS to a negative one. Where there is no choice of methods the method is 0.
+ * Parameters are not checked but where a line says so: numbers of a negative deviation, say, are
+ * what the formula gives.
  *
  * Doubles that take a logarithm or the like are right to about half of their digits. Cut into calls
  * of other lengths, a sequence stays the same, but for the later digits of normal pairs. */
@@ -301,7 +306,8 @@ OZR_EXPORT int32_t _rsgiRngUniform(int32_t method, rsgStreamState* stream, int32
 OZR_EXPORT int32_t _rsgiRngBernoulli(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
                                      double p);
 
-/* Failures before the first success, which has probability p: from 0 on, mean (1 - p) / p. */
+/* Failures before the first success, which has probability p: from 0 on, mean (1 - p) / p. Numbers
+ * beyond 2^31 - 1 come as -2^31. */
 OZR_EXPORT int32_t _rsgiRngGeometric(int32_t method, rsgStreamState* stream, int32_t n, int32_t* r,
                                      double p);
 
