@@ -128,7 +128,8 @@ class ErrorGuard {
 };
 
 /// Vector math under an ErrorGuard that goes up where a kernel is called: single numbers mostly
-/// need none.
+/// need none. Take it for a distribution that makes these in place; where kernels run in any case,
+/// as for integers by rejection, take the ErrorGuard itself.
 class GuardedMath {
  public:
   explicit GuardedMath(efnErrorCallBack* callback) : guard_(callback, ErrorGuard::by_call) {
