@@ -228,12 +228,23 @@ TEST(Registers, CallerGetsThemBackWhole) {
     const double a[] = {0.3, 710, -740};
     double nearest[3], r[3];
     _efndExp(3, a, nearest);
-    const uint32_t toward_zero = 0x7FA2;  // the two flags are up that every call may raise
-    _mm_setcsr(toward_zero);
-    _efndExp(3, a, r);
-    EXPECT_EQ(_mm_getcsr(), toward_zero);
-    _mm_setcsr(0x1F80);
-    EXPECT_EQ(std::memcmp(r, nearest, sizeof r), 0);
+    const auto gives_back = [&](uint32_t flags) {
+      const uint32_t caller = _mm_getcsr();
+      _efndExp(3, a, r);
+      EXPECT_EQ(_mm_getcsr() & ~flags, caller);
+      std::fesetround(FE_TONEAREST);
+      _mm_setcsr(0x1F80);
+      EXPECT_EQ(std::memcmp(r, nearest, sizeof r), 0);
+    };
+    std::fesetround(FE_TOWARDZERO);
+    std::feclearexcept(FE_ALL_EXCEPT);
+    gives_back(0);
+    _mm_setcsr(0x9FC0);  // subnormal arguments and results flushed
+    gives_back(0);
+    for (const uint32_t by_hand : {0x7F80, 0x9F80}) {  // kernels find out about these by arithmetic
+      _mm_setcsr(by_hand);
+      gives_back(_MM_EXCEPT_INEXACT | _MM_EXCEPT_DENORM | _MM_EXCEPT_UNDERFLOW);
+    }
 
     // Flush mode: a subnormal result comes out as zero, with its status all the same.
     _efnSetMode(EFN_FLUSH_ON);

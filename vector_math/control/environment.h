@@ -2,8 +2,8 @@
 // word hold while it runs, and the way back to the caller's.
 //
 // Callers who trap exceptions by feenableexcept meet none but those that a report raises on
-// purpose: while a kernel runs, all are masked. That function unmasks them in both registers, and
-// the x87 word tells of it, since to read the SSE register takes longer than many a short call.
+// purpose: while a kernel runs, all are masked. That function and fesetround change both registers,
+// and the x87 word tells of it, since to read the SSE register takes longer than many a short call.
 #pragma once
 
 #include <xmmintrin.h>
@@ -42,34 +42,34 @@ inline uint16_t x87_control() {
   return word;
 }
 
-/// What sums tell of the SSE register, without a read of it. They raise the flags for inexact
-/// results and subnormal arguments, as most kernels do.
+/// Whether sums come out so: what they tell of the SSE register without a read of it.
 inline bool adds_up(Float4 a, const Float4& b, const Float4& sums) {
   asm volatile("addps %1, %0" : "+x"(a) : "m"(b));  // or the compiler would know the answer
   return lane_bits(bits(a) == bits(sums)) == 0xF;
 }
 
-/// Whether it rounds to nearest. Traps nothing but inexact results.
+/// Whether it flushes nothing. Raises no flag where it flushes arguments and results.
+inline bool keeps_subnormals() {
+  float x = 0x1p-130f;
+  asm volatile("addss %0, %0" : "+x"(x));
+  return bits(x) != 0;
+}
+/// Whether it rounds to nearest. Raises the flag for inexact results, and traps nothing else.
 inline bool rounds_to_nearest() {
   // Three quarters and one quarter of the last place.
   static constexpr Float4 a = {1, 1, 0, 0}, b = {0x1.8p-24f, 0x1p-25f, 0, 0},
                           sums = {0x1.000002p0f, 1, 0, 0};
   return adds_up(a, b, sums);
 }
-/// Whether it flushes nothing either.
-inline bool rounds_and_keeps_all() {
-  static constexpr Float4 a = {1, 1, 0x1p-130f, 0}, b = {0x1.8p-24f, 0x1p-25f, 0, 0},
-                          sums = {0x1.000002p0f, 1, 0x1p-130f, 0};
-  return adds_up(a, b, sums);
-}
 
 /// Whether the registers hold what the kernel wants, as nearly all callers' do.
 template <Environment environment>
 inline bool is_in_force() {
-  constexpr uint16_t fields = (environment.x87 != 0 ? x87_fields : 0) | all_exceptions;
+  constexpr uint16_t rounding = 0xC00;
+  constexpr uint16_t fields = (environment.x87 != 0 ? x87_fields : rounding) | all_exceptions;
   if ((x87_control() & fields) != (environment.x87 | all_exceptions)) return false;
   if constexpr (environment.sse == SseRegister::untouched) return true;
-  return !wants_flushing<environment>() && rounds_and_keeps_all();
+  return !wants_flushing<environment>() && keeps_subnormals() && rounds_to_nearest();
 }
 
 /// Exceptions that the caller traps and that are masked for him, as bits of the two status words.
