@@ -54,16 +54,14 @@ inline BitsOf<Double2> float_turn_row(Double2 a) {
 }
 
 /// For finite a from 2^-20 on, of any size; N is a power of 2 up to 512. The absolute error is
-/// below 2^-77, but for one rounding where the rest is not wanted in parts. The circle may begin a
-/// quarter turn before a = 0.
-template <int N, bool in_parts = true, bool from_quarter = false, class V>
+/// below 2^-77, but for one rounding where the rest is not wanted in parts.
+template <int N, bool in_parts = true, class V>
 inline Steps<V> steps_of(V a) {
   const auto [c0, c1, c2, c3] = look_up<V>(turn_rows, turn_row(a));
   const V m = significand(a, 0x1p52);
   const V high = round_by_adding(m, 0x1.8p79).value, low = m - high;  // high c0 is whole
   // Exact, as are the turns.
-  const V products = low * c0 + high * c1, p = from_quarter ? products + 0.25 : products;
-  const V q = low * c1 + high * c2;
+  const V p = low * c0 + high * c1, q = low * c1 + high * c2;
   const Rounded<V> step = round_by_adding(p + q, 0x1.8p52 / N);
   const V turns = (p - step.value) + q;
   const V more = low * c2 + m * c3;
@@ -91,7 +89,8 @@ inline std::array<TurnFactors<Double2>, 2> turn_factors(Float4 a) {
            {widened_high(m), look_up<Double2>(float_turn_rows, std::array{n[2], n[3]})}}};
 }
 
-/// The same for the values of floats, within 2^-59 of a turn.
+/// The same for the values of floats, within 2^-59 of a turn. The circle may begin a quarter turn
+/// before a = 0.
 template <int N, bool from_quarter = false, class V>
 inline Steps<V> steps_of_float(TurnFactors<V> a) {
   const V p = from_quarter ? a.m * a.turns.first + 0.25 : a.m * a.turns.first;  // exact

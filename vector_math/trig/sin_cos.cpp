@@ -52,13 +52,6 @@ struct Fast : TooFar<wave> {
   static void ordinary(V x, V& r) {
     r = fast_wave<wave>(x);
   }
-  template <class V>
-  static MaskOf<V> beyond(V x, V& r) {
-    const auto place = steps_of<2, false, wave == Wave::cosine>(magnitude(x));
-    const BitsOf<V> sign = place.j << 63;
-    r = flip_sign(fast_sine(place.rest.high), wave == Wave::cosine ? sign : sign ^ bits(x));
-    return unsure(place) | magnitude_from(x, infinity<double>);
-  }
 };
 
 // ---- Low accuracy: degree 15 ----
