@@ -162,15 +162,21 @@ TEST(Complex, SmallResultsInFlushMode) {
                                          {{{-708.3959960937, 0.5}, {0, 0}, 0}});
 }
 
-TEST(Complex, PowersKeepTinyAnglesWhateverTheCallersRounding) {
+TEST(Complex, TinyAnglesWhateverTheCallersRounding) {
   const ozrComplexDouble a = {1, -0x1p-70}, one = {1, 0};
+  const ozrComplexFloat angle = {0, -0x1p-70f};
   for (const uint32_t rounding : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
-    ozrComplexDouble r;
+    ozrComplexDouble r, cis;
+    ozrComplexFloat e;
     _mm_setcsr(0x1F80 | rounding);
     _efnzPow(1, &a, &one, &r);
+    _efndSinCos_26(1, &a.im, &cis.im, &cis.re);
+    _efncExp_21(1, &angle, &e);
     _mm_setcsr(0x1F80);
     EXPECT_EQ(r.re, 1);
     EXPECT_EQ(r.im, a.im);
+    EXPECT_EQ(cis.im, a.im);
+    EXPECT_EQ(e.im, angle.im);
   }
 }
 

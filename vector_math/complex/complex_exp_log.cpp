@@ -60,7 +60,8 @@ struct FloatExpFast {
     V sine, cosine;
     FloatSineCosineLow::ordinary(y, sine, cosine);
     re = e * cosine, im = e * sine;
-    return magnitude_from(x, 87.3365478515625f) | FloatSineCosineLow::left_over(y);
+    return magnitude_from(x, 87.3365478515625f) | FloatSineCosineLow::left_over(y) |
+           unless_nearest<V>();
   }
 };
 

@@ -54,7 +54,7 @@ struct SineCosineLevel {
 
 struct SineCosineFast : SineCosineLevel<double, false> {
   static constexpr const char* name = "dSinCos_LA";
-  static constexpr Environment environment = {.sse = SseRegister::untouched};
+  static constexpr Environment environment = {.sse = SseRegister::plain};
 
   template <class V>
   static MaskOf<V> left_over(V x) {
