@@ -89,7 +89,9 @@ struct DoubleLogarithm : DoubleLevel<Formula, function, ReportName{}> {
   static MaskOf<V> beyond(V x, V y, V& re, V& im) {
     // The range of the angle.
     const auto outside = any_magnitude_outside<Zeros::inside>(0x1p-960, 0x1.FFFFFp992, x, y);
-    return DoubleLogarithm::template apply<ScaledNumbers<V>>(outside, x, y, re, im);
+    const MaskOf<V> left = DoubleLogarithm::template apply<ScaledNumbers<V>>(outside, x, y, re, im);
+    // The rest of such an angle would be subnormal.
+    return either(left, any_magnitude_outside<Zeros::inside>(0x1p-960, infinity<double>, im, im));
   }
 };
 using DoubleLnHigh = DoubleLogarithm<formulas::Ln, complex_ln>;
