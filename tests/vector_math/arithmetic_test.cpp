@@ -492,9 +492,8 @@ TEST(Arithmetic, FlushingSparesNormalParts) {
   const double small = 0x1.123456789ABCDp-1020, near_half = 1 + 0x1p-51,
                tiny = 0x1.FFFFFFFFFFFFFp-947;
   const ozrComplexDouble a = {small, small}, shift = {0x1p100, 0}, one = {1, 1},
-                         large = {1, 0x1.123456789ABCDp503}, beside = {near_half, 1},
-                         by = {0, tiny};
-  ozrComplexDouble product, near_tie, quotient, small_quotient;
+                         beside = {near_half, 1}, by = {0, tiny};
+  ozrComplexDouble product, near_tie, quotient;
   {
     const FlushMode flushing;
     _efnzMul(1, &a, &shift, &product);
@@ -505,10 +504,15 @@ TEST(Arithmetic, FlushingSparesNormalParts) {
   // Quotients run under the caller's register.
   _mm_setcsr(0x9FC0);
   _efnzDiv(1, &one, &a, &quotient);
-  _efnzDiv(1, &one, &large, &small_quotient);
   _mm_setcsr(0x1F80);
   EXPECT_EQ(quotient.re, 1 / small);
-  EXPECT_EQ(small_quotient.re, 1 / large.im);
+  for (const double size : {0x1.000001p490, 0x1.123456789ABCDp503}) {
+    const ozrComplexDouble large = {1, size};
+    _mm_setcsr(0x9FC0);
+    _efnzDiv(1, &one, &large, &quotient);
+    _mm_setcsr(0x1F80);
+    EXPECT_EQ(quotient.re, 1 / size);
+  }
 }
 
 std::vector<int32_t> reported;
