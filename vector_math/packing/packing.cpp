@@ -71,24 +71,29 @@ void pack_by_index(int64_t n, const T* a, const void* indices, T* y, int32_t fla
   });
 }
 
+/// Calls use(i) for i from 0 to n - 1, but passes over fours without any mask.
+template <class Mask, class Use>
+void where_marked(int64_t n, Mask mask, Use use) {
+  int64_t i = 0;
+  for (; n - i >= 4; i += 4) {
+    if ((mask(i) | mask(i + 1) | mask(i + 2) | mask(i + 3)) == 0) continue;
+#pragma GCC unroll 4
+    for (int k = 0; k < 4; ++k) use(i + k);
+  }
+  for (; i < n; ++i) use(i);
+}
+
 /// Every element is stored, without a branch: the next one with a mask takes the place of one
-/// without, and the last element has a mask. Only fours without any mask are passed over.
+/// without, and the last element has a mask.
 template <class T>
 void pack_by_mask(int64_t n, const T* a, const void* masks, T* y, int32_t flag) {
   with_integers(n, masks, flag, [=](int64_t n, auto mask) {
     while (n > 0 && mask(n - 1) == 0) --n;
     T* to = y;
-    const auto pack = [&](int64_t i) {
+    where_marked(n, mask, [&](int64_t i) {
       copy(a + i, to);
       to += mask(i) != 0;
-    };
-    int64_t i = 0;
-    for (; n - i >= 4; i += 4) {
-      if ((mask(i) | mask(i + 1) | mask(i + 2) | mask(i + 3)) == 0) continue;
-#pragma GCC unroll 4
-      for (int k = 0; k < 4; ++k) pack(i + k);
-    }
-    for (; i < n; ++i) pack(i);
+    });
   });
 }
 
@@ -110,9 +115,9 @@ template <class T>
 void unpack_by_mask(int64_t n, const T* a, T* y, const void* masks, int32_t flag) {
   with_integers(n, masks, flag, [=](int64_t n, auto mask) {
     const T* from = a;
-#pragma GCC unroll 4
-    for (int64_t i = 0; i < n; ++i)
+    where_marked(n, mask, [&](int64_t i) {
       if (mask(i) != 0) copy(from++, y + i);
+    });
   });
 }
 
