@@ -73,8 +73,10 @@ inline ScaledSides<V> scaled(Sides<V> sides) {
   const V scale = from_bits<V>(bits(infinity<Real>) - exponent);
   const V inverse = from_bits<V>(exponent - binade);
   // What is so much smaller counts for nothing, but would become subnormal. For the least numbers
-  // this is negative, or no number, and does nothing.
-  const V near = larger(from_bits<V>(bits(far) - (wide ? 100 : 40) * binade), sides.near);
+  // this is negative, and does nothing; with a fraction it might be a NaN, which raises a flag.
+  const BitsOf<V> binade_of_far = bits(far) & exponent_field<V>;
+  const V least = from_bits<V>(binade_of_far - (wide ? 100 : 40) * binade);
+  const V near = larger(least, sides.near);
   if (any_lane(near < std::numeric_limits<Real>::min()))
     return {times_power(far, scale), times_power(near, scale), inverse, true};
   return {far * scale, near * scale, inverse, false};
@@ -103,7 +105,7 @@ inline V scaled_back(V root, V inverse, MaskOf<V> small) {
   if constexpr (std::is_same_v<RealOf<V>, float>) {
     return in_double([](auto a, auto b) { return a * b; }, root, inverse);
   } else {
-    const V places = root * (inverse * 0x1p537) * 0x1p537;
+    const V places = root * (zero_where(negated(small), inverse) * 0x1p537) * 0x1p537;
     const V normal = from_bits<V>(bits(places) - (uint64_t{1074} << 52));
     const V r = select<V>(places < 0x1p52, subnormal(places), normal);
     return select(small, r, root * select(small, all_lanes<V>(1), inverse));
@@ -159,12 +161,16 @@ struct HighModulus : Modulus<HighModulus> {
 struct FastFloatModulus : ModulusOfAnyPair {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& r) {
-    const auto [far, near] = sides_of(x, y);
-    const MaskOf<V> beyond = either(outside_square_range(far), unordered(x, y));
-    if (every_lane(beyond)) return LowModulus::of_any_size(x, y, r);
-    const V s = LowModulus::squares(squarable(far), squarable(near));
+    // No square may overflow or be subnormal. NaNs count as the largest here.
+    const auto side = [](V v) {
+      return larger(smaller(magnitude(v), all_lanes<V>(0x1p62f)), all_lanes<V>(0x1p-62f));
+    };
+    const V s = LowModulus::squares(side(x), side(y));
     r = s * inverse_root_estimate(s);
-    if (!any_lane(beyond)) return beyond;
+    const MaskOf<V> beyond = outside(s, 0x1p-80f, 0x1p120f);
+    if (!any_lane(beyond)) [[likely]]
+      return beyond;
+    if (every_lane(beyond)) return LowModulus::of_any_size(x, y, r);
     V root;
     const MaskOf<V> other = LowModulus::of_any_size(x, y, root);
     return r = select(beyond, root, r), other;
