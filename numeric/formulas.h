@@ -6,6 +6,21 @@
 
 namespace ozr {
 
+/// x, but 1/2 where the mask is set: a formula must not raise flags for lanes that another one
+/// finishes.
+template <class V>
+inline V spared(MaskOf<V> mask, V x) {
+  return select(mask, all_lanes<V>(0.5), x);
+}
+/// The same for all arguments of a formula. Answers whether any lane is left for it.
+template <class V, class... Packs>
+inline bool spare_lanes(MaskOf<V> mask, V& x, Packs&... more) {
+  if (!any_lane(mask)) [[likely]]
+    return true;
+  x = spared(mask, x), ((more = spared(mask, more)), ...);
+  return !every_lane(mask);
+}
+
 // ---- Roots and estimates ----
 
 inline double square_root(double x) {

@@ -375,6 +375,37 @@ TEST(Registers, TrappingCallersMeetOnlyReportedExceptions) {
   EXPECT_EXIT(overflow(FE_INVALID), testing::ExitedWithCode(10), "");
 }
 
+/// Calls a function of one real number for every two arguments side by side.
+template <class Real>
+requires std::is_floating_point_v<Real>
+void expect_no_flags(const char* name, void (*kernel)(int32_t, const Real*, Real*)) {
+  const double kinds[] = {0,   -0.0,   0.5,     -0.5, 1,    -1,    2.5,   -2.5,
+                          -30, 1e-200, -1e-200, 1e10, 1e22, -1e30, 1e200, -1e250};
+  for (const double x : kinds) {
+    for (const double y : kinds) {
+      const Real a[] = {static_cast<Real>(x), static_cast<Real>(y)};
+      Real r[2];
+      _efnClearErrStatus();
+      std::feclearexcept(FE_ALL_EXCEPT);
+      kernel(2, a, r);
+      const int flags = std::fetestexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW);
+      if (_efnGetErrStatus() != 0 || !std::isfinite(a[0] + a[1]) || !std::isfinite(r[0] + r[1]))
+        continue;
+      EXPECT_EQ(flags, 0) << name << " of " << a[0] << " and " << a[1];
+    }
+  }
+}
+template <class... Others>
+void expect_no_flags(const char*, void (*)(Others...)) {}
+
+/// Formulas run on whole packs. Lanes that another one finishes must not raise their flags.
+TEST(Registers, NoFlagsWithoutAReport) {
+#define CHECK(P, F, ...) \
+  for (const auto kernel : ozr_efn_kernel_##P##F##_ttab) expect_no_flags(#P #F, kernel);
+  OZR_VECTOR_FUNCTIONS(CHECK)
+#undef CHECK
+}
+
 // ---- Tables ----
 
 TEST(Tables, EntriesHeedAReplacedSlot) {

@@ -107,14 +107,15 @@ struct HighQuotient {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const MaskOf<V> left = outside_range(x, y, u, v);
+    if (!spare_lanes(left, x, y, u, v)) return re = im = V{}, left;
     const auto all = factors(x, y, u, v);
     const auto quotient = [&](TwoPart<V> n) {
       const V high = halve(value_of(n)).high, low = (n.high - high) + n.low;
       return all.inverse.high * high +
              (all.inverse.high * low + (high * all.inverse.low + low * all.inverse.low));
     };
-    re = quotient(all.re), im = quotient(all.im);
-    return outside_range(x, y, u, v);
+    return re = quotient(all.re), im = quotient(all.im), left;
   }
 
   /// From 2^-459 to 2^400 no partial product overflows, and none that the result needs is

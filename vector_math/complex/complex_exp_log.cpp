@@ -112,10 +112,10 @@ struct DoubleLnFast : DoubleLnLow {
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const MaskOf<V> left = outside(x, y);
-    if (every_lane(left)) return re = im = V{}, left;
+    if (!spare_lanes(left, x, y)) return re = im = V{}, left;
     re = 0.5 * natural_log(x * x + y * y);
     im = with_sign_of(y, PlainNumbers<V>::angle(y, x));
-    return left | negated(magnitude_from(re, 0x1p-14)) | (im != im);
+    return left | negated(magnitude_from(re, 0x1p-14)) | unordered(im, im);
   }
 };
 

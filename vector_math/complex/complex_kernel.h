@@ -84,10 +84,10 @@ struct DoubleLevel {
 
   template <class Numbers, class V>
   static MaskOf<V> apply(MaskOf<V> left, V x, V y, V& re, V& im) {
-    if (every_lane(left)) return re = im = V{}, left;
+    if (!spare_lanes(left, x, y)) return re = im = V{}, left;
     const auto value = Formula::template of<Numbers>(x, y);
     re = value.re, im = value.im;
-    return left | (re != re) | (im != im);
+    return either(left, unordered(re, im));
   }
 
   template <class V>

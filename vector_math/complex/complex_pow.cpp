@@ -38,10 +38,11 @@ struct DoublePower {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V y, V u, V v, V& re, V& im) {
+    const MaskOf<V> left = out_of_reach<Reach::square>(x) | out_of_reach<Reach::square>(y);
+    if (!spare_lanes(left, x, y, u, v)) return re = im = V{}, left;
     power<PairNumbers<V>, PairNumbers<V>>(x, y, u, v, 300, 90112, re, im);
     // Small results may have lost rounding errors on the way.
-    return out_of_reach<Reach::square>(x) | out_of_reach<Reach::square>(y) |
-           out_of_reach<Reach::any_angle>(re) | out_of_reach<Reach::any_angle>(im);
+    return left | out_of_reach<Reach::any_angle>(re) | out_of_reach<Reach::any_angle>(im);
   }
   static int32_t special(double x, double y, double u, double v, double& re, double& im) {
     const Complex r = complex_power({x, y}, {u, v});

@@ -44,7 +44,7 @@ struct FloatRoot : RootOfAnyNumber {
         greater, lesser,
         [](auto wx, auto wy, auto& s, auto& t) {
           s = square_root((square_root(wx * wx + wy * wy) + magnitude(wx)) * 0.5);
-          t = magnitude(wy) * 0.5 / s;
+          t = magnitude(wy) * 0.5 / at_least(0x1p-100, s);  // 0 for 0
         },
         x, y);
     put_in_order(x, y, greater, lesser, re, im);
@@ -59,7 +59,7 @@ struct FloatRootFast {
   static MaskOf<V> ordinary(V x, V y, V& re, V& im) {
     const V norm = x * x + y * y;
     const V s = square_root((square_root(norm) + magnitude(x)) * 0.5f);
-    put_in_order(x, y, s, magnitude(y) / (s + s), re, im);
+    put_in_order(x, y, s, magnitude(y) / at_least(0x1p-60f, s + s), re, im);
     return outside(norm, 0x1p-100f, 0x1p120f);
   }
 };
@@ -73,7 +73,7 @@ struct DoubleRoot : RootOfAnyNumber {
     const V ax = magnitude(x);
     V s;
     const TwoPart<V> m = modulus_in_parts(x, y, s), sum = ordered_sum(m.high, ax);
-    const auto [high, rest] = halve(sum.high + sum.high);
+    const auto [high, rest] = halve(at_least(0x1p-101, sum.high + sum.high));
     const V low = rest + 2.0 * (sum.low + m.low);
     // f = 1 / sqrt(2 (m + |x|))
     const auto [f, p] = inverse_root_of<V>({high, low});

@@ -18,8 +18,8 @@
 //
 //   template <class V> static MaskOf<V> left_over(V x)
 //                                             the lanes that the formula cannot finish, where the
-//                                             arguments tell them: it is spared where all are such,
-//                                             and `ordinary` answers nothing
+//                                             arguments tell them: it finds 1/2 there, which it
+//                                             must be able to take, and `ordinary` answers nothing
 //   template <class V> static MaskOf<V> beyond(V x, V& r)
 //                                             a second formula, for what `ordinary` leaves over;
 //                                             only what it leaves over in turn goes to `special`
@@ -238,6 +238,25 @@ inline auto in_packs(const Group<V, parts, packs>& x) {
   }
 }
 
+/// Computes a group where the arguments tell that the formula cannot finish some lanes.
+template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
+[[gnu::noinline, gnu::flatten]] void compute_mixed(Marked marked, int32_t i, int present,
+                                                   const Arrays<In, Out, inputs, outputs>& arrays,
+                                                   const Group<V, parts, packs>& arguments) {
+  constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
+#pragma GCC unroll 16
+  for (int p = 0; p < packs; ++p) {
+    V x[parts], r[outputs * out_parts];
+    const auto left =
+        spread([](auto... all) { return Level::left_over(all...); }, arguments.pack[p]);
+    for (int k = 0; k < parts; ++k) x[k] = spared(left, arguments.pack[p][k]);
+    apply_formula<Level>(x, r);
+    for (int k = 0; k < outputs; ++k)
+      store_present(&r[k * out_parts], present, arrays.out[k] + i + p * lanes);
+  }
+  finish_lanes<Level>(marked, i, arrays, arguments);
+}
+
 enum class Stretch { groups, rest };
 
 /// Computes the elements of one group from i on. Where fewer than a pack are left, so many are
@@ -276,8 +295,13 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
     const auto tell = [](auto... all) { return Level::left_over(all...); };
 #pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) marked.add(spread(tell, x.pack[p]), p * lanes);
-    if (marked.unfinished == all || (whole && marked.unfinished != 0)) [[unlikely]] {
-      return finish(Marked{present < lanes ? (1u << present) - 1 : all});
+    if (marked.any()) [[unlikely]] {
+      const unsigned here = present < lanes ? (1u << present) - 1 : all;
+      if (marked.unfinished == all || whole) return finish(Marked{here});
+      marked.keep(here);
+      const auto arguments = in_packs(x);
+      const auto pointers = arrays;
+      return compute_mixed<Level>(marked, static_cast<int32_t>(i), present, pointers, arguments);
     }
   }
 #pragma GCC unroll 16
@@ -296,7 +320,8 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
       store_present(part, present, to);
     }
   }
-  if constexpr (leaves || told) {
+  static_assert(!leaves || !told);
+  if constexpr (leaves) {
     if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; })
       marked.unfinished = all;
     if (present < lanes) marked.keep((1u << present) - 1);

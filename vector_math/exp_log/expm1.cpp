@@ -103,9 +103,12 @@ struct DoubleExpm1 {
   static constexpr const char* name = "vdExpm1";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    r = with_sign_of(x, Level::expm1(x));
+  static MaskOf<V> left_over(V x) {
     return magnitude_from(x, 707.7032713517041);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = with_sign_of(x, Level::expm1(x));
   }
 
   static int32_t special(double x, double& r) {
@@ -156,9 +159,12 @@ struct FloatExpm1 {
   static constexpr const char* name = "vsExpm1";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    r = with_sign_of(x, Level::expm1(x));
+  static MaskOf<V> left_over(V x) {
     return magnitude_above(x, 86.643394f);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = with_sign_of(x, Level::expm1(x));
   }
 
   static int32_t special(float x, float& r) {

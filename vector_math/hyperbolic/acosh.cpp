@@ -37,7 +37,7 @@ struct Low {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const MaskOf<V> large = x >= 0x1p28;
-    r = every_lane(large) ? x : by_root(x);
+    r = every_lane(large) ? x : by_root(at_most(0x1p28, x));
     if (any_lane(large)) r = select(large, log_by_rows(x, 1), r);
     return outside(x, 1.0, std::numeric_limits<double>::max());
   }
@@ -66,9 +66,10 @@ struct High {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const MaskOf<V> near_one = x <= 1.0625, large = x >= 0x1p28;
-    r = every_lane(large) ? x : by_root(x);
+    const V squarable = at_most(0x1p28, x);
+    r = every_lane(large) ? x : by_root(squarable);
     if (any_lane(large)) r = select(large, natural_log<V>({x, V{}}, 1), r);
-    if (any_lane(near_one)) r = select(near_one, near(x), r);
+    if (any_lane(near_one)) r = select(near_one, near(squarable), r);
     return outside(x, 1.0, std::numeric_limits<double>::max());
   }
   /// The root s of the rounded x^2 - 1, and its rest (x^2 - 1 - s^2) / 2s.
@@ -130,10 +131,11 @@ struct FloatFast {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
     const MaskOf<V> near_one = x < 1.5f;
-    const V t = select<V>(near_one, x - 1.0f, x * x - 1.0f);
-    const V y = inverse_root_estimate(t), g = t * y;
-    const V root = -0.5f * g * (y * g - 3.0f);
-    const V near = horner(t, 0.0215848032f, -0.116985172f, 1.41419041f) * root;
+    const V y = at_most(0x1.FFFFFEp63f, x);
+    const V t = at_least(0x1p-30f, select<V>(near_one, x - 1.0f, y * y - 1.0f));
+    const V e = inverse_root_estimate(t), g = t * e;
+    const V root = -0.5f * g * (e * g - 3.0f);
+    const V near = horner(at_most(1, t), 0.0215848032f, -0.116985172f, 1.41419041f) * root;
     r = select<V>(near_one, near, log(root + x));
     return outside(x, 0x1.000002p0f, 0x1.FFFFFEp63f);
   }

@@ -25,8 +25,9 @@ struct Double {
   static MaskOf<V> ordinary(V x, V& r) {
     const V y = magnitude(x);
     const MaskOf<V> small = y < Level::series_to, large = y >= 0x1p28;
-    r = every_lane(either(small, large)) ? y : Level::by_root(y);
-    if (any_lane(small)) r = select(small, Level::series(y), r);
+    const V squarable = at_most(0x1p28, y);
+    r = every_lane(either(small, large)) ? y : Level::by_root(squarable);
+    if (any_lane(small)) r = select(small, Level::series(squarable), r);
     if (any_lane(large)) r = select(large, natural_log<V>({y, V{}}, 1), r);
     return r = with_sign_of(x, r), magnitude_from(x, infinity<double>);
   }
@@ -84,8 +85,9 @@ template <class Level>
 struct FloatAsinh {
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = with_sign_of(x, Level::asinh(magnitude(x)));
-    return magnitude_from(x, 0x1.FFFFFEp63f);
+    constexpr float end = 0x1.FFFFFEp63f;
+    r = with_sign_of(x, Level::asinh(at_most(end, magnitude(x))));
+    return magnitude_from(x, end);
   }
   static void special(float x, float& r) {
     const float y = magnitude(x);
@@ -105,8 +107,8 @@ struct FloatLow {
   }
   template <class V>
   static V asinh(V y) {
-    const V s = y * y;
-    const V small = y * (s * horner(s, 0.00206351536f, -0.010046307f, 0.0240917057f, -0.0428260155f,
+    const V s = y * y, z = at_most(1, s);
+    const V small = y * (z * horner(z, 0.00206351536f, -0.010046307f, 0.0240917057f, -0.0428260155f,
                                     0.0747450516f, -0.166654423f)) +
                     y;
     return select<V>(y <= 1.0f, small, log(square_root(s + 1.0f) + y));
@@ -122,8 +124,8 @@ struct FloatFast {
   }
   template <class V>
   static V asinh(V y) {
-    const V s = y * y, u = s + 1.0f;
-    const V small = horner(s, -0.011921552f, 0.056370344f, -0.163027272f) * s * y + y;
+    const V s = y * y, u = s + 1.0f, z = at_most(2, s);
+    const V small = horner(z, -0.011921552f, 0.056370344f, -0.163027272f) * z * y + y;
     const V far = log(u * inverse_root_estimate(u) + y);
     return select<V>(y > 1.20000005f, far, small);
   }

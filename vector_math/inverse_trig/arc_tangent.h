@@ -201,15 +201,21 @@ struct Angle {
     const MaskOf<V> flat = y < least, steep = x < least, near = negated(either(flat, steep));
     r = with_sign_of(a, select<V>(steep, all_lanes<V>(Real(1.5707963267948966)),
                                   all_lanes<V>(Real(3.1415926535897931))));
+    // By the value: subnormal numbers may be read as zeros.
+    const MaskOf<V> left =
+        either(unordered(a, b), both(near, either(largest == 0, largest == infinity<Real>)));
     if (any_lane(both(near, left_over(a, b)))) {
-      const V angle =
-          Level::near_angle(with_sign_of(a, larger(least, y)), with_sign_of(b, larger(least, x)));
-      r = select(near, angle, r);
+      const MaskOf<V> other = either(left, negated(near));
+      const V angle = Level::near_angle(with_sign_of(a, spared(other, larger(least, y))),
+                                        with_sign_of(b, spared(other, larger(least, x))));
+      r = select(other, r, angle);
     }
     const MaskOf<V> is_quotient = both(flat, test_tops([](auto top) { return top >= 0; }, b));
-    if (any_lane(is_quotient)) r = select(is_quotient, Level::quotient(a, b), r);
-    // By the value: subnormal numbers may be read as zeros.
-    return either(unordered(a, b), both(near, either(largest == 0, largest == infinity<Real>)));
+    if (any_lane(is_quotient)) {
+      const MaskOf<V> other = negated(is_quotient);
+      r = select(other, r, Level::quotient(spared(other, a), spared(other, b)));
+    }
+    return left;
   }
   template <class Real>
   static void special(Real a, Real b, Real& r) {

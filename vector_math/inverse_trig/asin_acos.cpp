@@ -135,8 +135,12 @@ template <class Real, class Level>
 struct Acos {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdAcos" : "vsAcos";
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::acos(x), from_one(x);
+  static MaskOf<V> left_over(V x) {
+    return from_one(x);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = Level::acos(x);
   }
   static int32_t special(Real x, Real& r) {
     return finish_from_one(x, x < 0 ? pi<Real> : Real{0}, r);
@@ -207,8 +211,12 @@ template <class Level>
 struct DoubleAsin {
   static constexpr const char* name = "vdAsin";
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
-    return r = Level::asin(x), from_one(x);
+  static MaskOf<V> left_over(V x) {
+    return from_one(x);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
+    r = Level::asin(x);
   }
   static int32_t special(double x, double& r) {
     return finish_from_one(x, x < 0 ? -pi_2<double> : pi_2<double>, r);
@@ -261,7 +269,11 @@ struct FloatAcosFast {
   static constexpr const char* name = "vsAcos";
 
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static MaskOf<V> left_over(V x) {
+    return from_one(x);
+  }
+  template <class V>
+  static void ordinary(V x, V& r) {
     const V ax = magnitude(x), w = 1.0f - ax;
     const MaskOf<V> large = all_lanes<V>(0.5f) <= ax;
     const V z = select<V>(large, halved(w), ax * ax);
@@ -270,7 +282,6 @@ struct FloatAcosFast {
     const V arc = select<V>(large, flip_sign(root, bits(x)), -x);
     const V from_end = select<V>(x < 0.0f, all_lanes<V>(pi<float>), V{});
     r = select<V>(large, from_end, all_lanes<V>(pi_2<float>)) + ((g1 * z + g0) * z * arc + arc);
-    return from_one(x);
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = x, EFN_STATUS_OK;
@@ -287,7 +298,7 @@ struct FloatAsin {
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
     const MaskOf<V> large = Level::is_large(ax);
-    const V z = smaller(ax * ax, halved(1.0f - ax));
+    const V z = at_least(0x1p-120f, smaller(ax * ax, halved(1.0f - ax)));  // 0 has no estimate
     r = with_sign_of(x, Level::arc(ax, z, large));
     return from_one(x);
   }
@@ -347,11 +358,11 @@ struct FloatAsinHigh : FloatAsinLow {
   template <class V>
   static V arc(V ax, V z, MaskOf<V> large) {
     constexpr float pi_4_high = 0.785398126f, pi_4_low = 3.77489471e-08f;
-    const V root = stepped_root(z), v = select(large, root, ax);
-    const V v_high = select(large, from_bits<V>(bits(root) & 0xFFFF0000), ax);
-    const V sum = v + v_high, y = reciprocal_estimate(sum);
+    const V root = stepped_root(z), root_high = from_bits<V>(bits(root) & 0xFFFF0000);
+    const V v = select(large, root, ax), v_high = select(large, root_high, ax);
+    const V sum = root + root_high, y = reciprocal_estimate(sum);
     const V minus_inverse = (sum * y - 2.0f) * y;
-    const V v_low = select<V>(large, (v_high * v_high - z) * minus_inverse, V{});
+    const V v_low = select<V>(large, (root_high * root_high - z) * minus_inverse, V{});
     const V quarter = select<V>(large, all_lanes<V>(pi_4_high), V{});
     const V quarter_low = select<V>(large, all_lanes<V>(pi_4_low), V{});
     const V scale = select<V>(large, all_lanes<V>(-2.0f), all_lanes<V>(1.0f));

@@ -26,16 +26,14 @@ constexpr float pi_2_f = 1.57079637f;
 
 struct Fast {
   template <class V>
-  static MaskOf<V> ordinary(V x, V& r) {
+  static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
     const MaskOf<V> steep = ax > 1.0;
-    const V y = reciprocal_estimate(ax), e = 1.0 - ax * y;
+    const V d = at_least(1, at_most(0x1p60, ax));  // beyond, the angle stays
+    const V y = reciprocal_estimate(d), e = 1.0 - d * y;
     const V arc = short_arc(select<V>(steep, -((e * e + e) * y + y), ax));
     r = with_sign_of(x, arc + select<V>(steep, all_lanes<V>(pi_2), V{}));
-    // Beyond the floats the estimate is 0, which is good enough; at infinity it takes part in 0/0.
-    return ax == infinity<double>;
   }
-  static void special(double x, double& r) { r = with_sign_of(x, pi_2); }
 };
 
 struct Low {
@@ -43,7 +41,7 @@ struct Low {
   static void ordinary(V x, V& r) {
     const V ax = magnitude(x);
     const MaskOf<V> steep = ax > 1.0;
-    const V arc = long_arc(select<V>(steep, -(1.0 / ax), ax));
+    const V arc = long_arc(select<V>(steep, -(1.0 / at_least(1, ax)), ax));
     r = with_sign_of(x, arc + select<V>(steep, all_lanes<V>(pi_2), V{}));
   }
 };
@@ -94,7 +92,7 @@ struct FloatLow {
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
     const MaskOf<V> steep = from_one(ax);
-    const V y = reciprocal_estimate(ax);
+    const V y = reciprocal_estimate(at_least(1, ax));
     const V t = select<V>(steep, (y * ax - 2.0f) * y, ax);
     const V z = square_beside_1(t), w = z * z;
     const V even = horner(w, 0.00284988969f, 0.0426915213f, 0.106409341f, 0.199926198f, 1.0f);

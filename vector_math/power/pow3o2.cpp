@@ -42,7 +42,7 @@ struct Fast {
     const auto [high, low] = product_in_parts(x * up);
     const double value = high + low;  // the high part alone may lie below the normal numbers
     constexpr double last_places = 0x1p474;
-    if (x < 1 && value * last_places < 0x1p52)
+    if (x < 1 && value < 0x1p52 / last_places)
       r = 1.0 * subnormal<double>({high * last_places, low * last_places});  // flushed if asked
     else
       r = value * down;

@@ -64,7 +64,8 @@ struct High {
     const V ax = magnitude(x);
     const MaskOf<V> small = ax < 0.03125;
     V value = every_lane(small) ? near(ax) : far(ax);
-    if (any_lane(small) && !every_lane(small)) value = select(small, near(ax), value);
+    if (any_lane(small) && !every_lane(small))
+      value = select(small, near(at_most(0.03125, ax)), value);
     r = with_sign_of(x, value);
   }
   template <class V>
@@ -90,15 +91,11 @@ struct High {
 struct FloatFast {
   template <class V>
   static void ordinary(V x, V& r) {
-    const V p = horner(x * x, -4.54096636e-07f, 1.88511840e-05f, -3.38306971e-04f, 3.48945451e-03f,
+    const V ax = magnitude(x), t = at_most(3, ax);
+    const V p = horner(t * t, -4.54096636e-07f, 1.88511840e-05f, -3.38306971e-04f, 3.48945451e-03f,
                        -2.33523212e-02f, 1.09078117e-01f, -3.74492258e-01f, 1.12825274f) *
-                x;
-    const MaskOf<V> saturated = test_tops(
-        [](auto top) {
-          return ((top & 0x7FFFFFFF) > 0x40400000) & ((top & 0x7FFFFFFF) <= 0x7F800000);
-        },
-        x);
-    r = select<V>(saturated, with_sign_of(x, all_lanes<V>(1)), p);
+                t;
+    r = with_sign_of(x, select<V>(ax > 3.0f, all_lanes<V>(1), p));
   }
 };
 

@@ -208,7 +208,7 @@ V value_at(V x) {
   };
   V r = all_lanes<V>(Function::whole);
   if (!every_lane(either(far, full))) r = by_node<Function, Real>(x);
-  if (any_lane(near)) r = select(near, by_series<Function>(x), r);
+  if (any_lane(near)) r = select(near, by_series<Function>(spared(negated(near), x)), r);
   if (any_lane(far)) r = select(far, by_tail(), r);
   return r;
 }
@@ -292,7 +292,7 @@ struct FastFloatErfc {
 
   template <class V>
   static V value(V x) {
-    const V t = magnitude(x) - 5.0f, q = x * x;
+    const V ax = at_most(last, magnitude(x)), t = ax - 5.0f, q = ax * ax;
     const Rounded<V> n = nearest_integer(q * log2_e<V>);
     const V rest = n.value * 0.693147182f - q;
     const V power = from_bits<V>((147 - n.integer) << 23) * 0x1p-20f;

@@ -106,7 +106,8 @@ template <class V>
 V of_least(V x) {
   constexpr double factor = 0.886226925452758, factor_low = -3.8332932499128993e-17;
   if constexpr (std::is_same_v<RealOf<V>, double>) {
-    const V places = magnitude(x) * 0x1p537 * 0x1p537;
+    // Lanes that are no such numbers must not overflow.
+    const V places = at_most(least<double>, magnitude(x)) * 0x1p537 * 0x1p537;
     const TwoPart<V> r = exact_product(places, all_lanes<V>(factor));
     return with_sign_of(x, from_last_places<V>({r.high, r.low + factor_low * places}));
   } else {
@@ -137,11 +138,13 @@ struct Inverse {
   /// Normal numbers below the table.
   template <class V>
   static MaskOf<V> beyond(V x, V& r) requires(Function::low == 0) {
+    constexpr Real first = std::numeric_limits<Real>::min(), last = 0x1p-53;
+    const V inside = at_least(first, at_most(last, x));  // others would have no root
     if constexpr (std::is_same_v<Real, double>)
-      r = inverse_of_tail<Function>(x);
+      r = inverse_of_tail<Function>(inside);
     else
-      r = in_double([](auto wide) { return short_inverse_of_tail<Function>(wide); }, x);
-    return outside(x, std::numeric_limits<Real>::min(), Real(0x1p-53));
+      r = in_double([](auto wide) { return short_inverse_of_tail<Function>(wide); }, inside);
+    return outside(x, first, last);
   }
 
   static int32_t special(Real x, Real& r) {

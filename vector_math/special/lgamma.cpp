@@ -120,8 +120,8 @@ struct Double {
     const MaskOf<V> negative = x < 0.0, small = a < 0.125, far = a >= 1024.0;
     MaskOf<V> other = outside(a, 0x1p-900, 0x1p1000);
     TwoPart<V> log_gamma = {};
-    if (!every_lane(far | small)) log_gamma = log_gamma_in_parts(a);
-    if (any_lane(far)) log_gamma = select(far, by_stirling(a), log_gamma);
+    if (!every_lane(far | small)) log_gamma = log_gamma_in_parts(at_most(1024, a));
+    if (any_lane(far)) log_gamma = select(far, by_stirling(at_least(1024, a)), log_gamma);
     if (!any_lane(negative | small)) return r = value_of(log_gamma), other;
 
     // x, a f Q or, since Gamma(1 + a) has one factor already, f Q.
@@ -143,7 +143,7 @@ struct Double {
       other |= negative & negated(small) & (magnitude(r) < least);
     }
     if (any_lane(small))
-      r = select(small, (flip_sign(of_small(a), bits(x)) - log.low) - log.high, r);
+      r = select(small, (flip_sign(of_small(at_most(0.125, a)), bits(x)) - log.low) - log.high, r);
     return other;
   }
   static int32_t special(double x, double& r) {

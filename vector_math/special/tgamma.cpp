@@ -47,7 +47,7 @@ TwoPart<V> near_gamma(V a) {
 /// Gamma(a) from 8 to 185.
 template <class V>
 Scaled<V> far_gamma(V a) {
-  const auto [n, integer] = nearest_integer(smaller(larger(a, all_lanes<V>(8)), all_lanes<V>(185)));
+  const auto [n, integer] = nearest_integer(larger(a, all_lanes<V>(8)));
   const V t = a - n;
   const Rows<V> rows = rows_at<V>(gamma_nodes, (integer & 255) - 8);
   const auto [value, value_low] = columns_from(rows, 0);
@@ -69,7 +69,8 @@ Scaled<V> far_gamma(V a) {
 /// For magnitudes from 2^-60 to 185, but for negative integers.
 template <class V>
 Scaled<V> gamma_of(V x) {
-  const V a = magnitude(x);
+  // Others must not raise flags: they count as one of these, and no integer.
+  const V a = at_most(185.25, at_least(0x1p-60, magnitude(x)));
   const MaskOf<V> near = a < 8.0, negative = x < 0.0;
   Scaled<V> gamma = {};
   if (!every_lane(near)) gamma = far_gamma(a);
@@ -80,8 +81,9 @@ Scaled<V> gamma_of(V x) {
   if (!any_lane(negative)) return gamma;
   const auto [n, integer] = nearest_integer(a);
   const V f = n - a;
-  const TwoPart<V> factors = exact_product(a, f) * sine_quotient(f) * gamma.value;
-  const TwoPart<V> inverse = TwoPart<V>{all_lanes<V>(1), V{}} / factors;
+  const TwoPart<V> one = {all_lanes<V>(1), V{}},
+                   factors = exact_product(a, f) * sine_quotient(f) * gamma.value,
+                   inverse = one / select(negative, factors, one);
   const BitsOf<V> sign = integer << 63;
   gamma.value =
       select(negative, {flip_sign(inverse.high, sign), flip_sign(inverse.low, sign)}, gamma.value);
