@@ -40,6 +40,10 @@ OZR_EXPORT int32_t _efnGetErrStatus(void);
 OZR_EXPORT int32_t _efnSetErrStatus(int32_t status); /* returns the one before, as all setters */
 OZR_EXPORT int32_t _efnClearErrStatus(void);
 
+/* The status tells of errors. The flags of floating-point exceptions do so but nearly: one may rise
+ * without a report for infinite arguments, next to overflow, where a result vanishes, and for
+ * complex numbers that are huge or branch points. */
+
 /* The mode joins one value of each group by |. */
 enum {
   /* What a report does besides setting the status; these may be joined too. */
@@ -384,7 +388,8 @@ OZR_EXPORT efnComplexDoubles _efnzLn, _efnzLn_HA, _efnzLn_50, _efnzLn_26;
 OZR_EXPORT efnComplexFloats _efncLog10, _efncLog10_HA, _efncLog10_21, _efncLog10_11;
 OZR_EXPORT efnComplexDoubles _efnzLog10, _efnzLog10_HA, _efnzLog10_50, _efnzLog10_26;
 
-/* e^(b ln a). Overflow: status 3. 0 to the power 0 is NaN. */
+/* e^(b ln a). Overflow: status 3. 0 to the power 0 is NaN. Doubles lose digits as b ln a
+ * grows: the error is about 2 |b ln a| units in the last place. */
 OZR_EXPORT efnTwoComplexFloats _efncPow, _efncPow_HA, _efncPow_21, _efncPow_11;
 OZR_EXPORT efnTwoComplexDoubles _efnzPow, _efnzPow_HA, _efnzPow_50, _efnzPow_26;
 
@@ -475,7 +480,9 @@ OZR_EXPORT efnTwoComplexFloats _efncMulByConj, _efncMulByConj_HA, _efncMulByConj
 OZR_EXPORT efnTwoComplexDoubles _efnzMulByConj, _efnzMulByConj_HA, _efnzMulByConj_50,
     _efnzMulByConj_26;
 
-/* a / b. Overflow: as Mul. Division by 0: infinity or NaN, without a status. */
+/* a / b. Overflow: as Mul. Division by 0: infinity or NaN, without a status. At enhanced
+ * performance doubles need |b| between 1e-154 and 1e154, and |a b| below 1e308: products of such
+ * size are divided by |b|^2. */
 OZR_EXPORT efnTwoComplexFloats _efncDiv, _efncDiv_HA, _efncDiv_21, _efncDiv_11;
 OZR_EXPORT efnTwoComplexDoubles _efnzDiv, _efnzDiv_HA, _efnzDiv_50, _efnzDiv_26;
 
