@@ -271,8 +271,8 @@ inline DecomposedFrom<V> decompose_from(BitsOf<RealOf<V>> lowest, V x, int shift
 
 // ---- Polynomials ----
 //
-// Where coefficients are not those of a series, they are fitted: on the interval of the argument
-// the error swings between extremes of nearly the same size.
+// Where coefficients are not those of a series, they are fitted, as tools/fit_polynomial.py does:
+// on the interval of the argument the error swings between extremes of nearly the same size.
 
 /// 1/n, divided by the compiler. Written out, the quotient would be left to the running program,
 /// whose rounding might differ.

@@ -10,7 +10,8 @@ rule says, and hands rows of such values to a Header:
                  [split(power(j), lambda x: cut_to_grid(x, 44)) for j in range(64)])
     header.write()
 
-Run a generator from the root of the project: python3 tools/exp_log_tables.py
+Run a generator from the root of the project: python3 tools/exp_log_tables.py. It needs mpmath, in Debian
+the package python3-mpmath.
 """
 import struct
 
