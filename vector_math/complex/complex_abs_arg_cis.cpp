@@ -9,7 +9,7 @@
 //     -0x1.37247aa59cebp+1-0x1.957c94daa744cp+0i
 //   cArg: low 3.4 at 0x1.6587d2p+1-0x1.5a4ccap+1i, high 0.84 at 0x1.a28ac4p-1+0x1.3daea4p+0i,
 //     fastest 2^-12.1 at 0x1.d26f6ep+1+0x1.465e9ap+1i
-//   zArg: low 2.9 at 0x1.ec3b13b94f5c8p+0+0x1.eca31efca1cfcp+0i, high 0.75 at
+//   zArg: low 4.1 at 0x1.6150253cdd7a7p+1+0x1.61a923ac678cfp+1i, high 0.75 at
 //     0x1.e080471b62624p+1-0x1.8d21045b6c29ap+0i, fastest 2^-28.6 at
 //     0x1.51bffaedf902cp+1-0x1.97b505f0d945p-2i
 //   cCIS: low 2.8 at 0x1.146b4p+13, high 0.56 at -0x1.498e94p+12, fastest 2^-5.6 at

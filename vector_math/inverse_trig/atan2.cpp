@@ -3,7 +3,7 @@
 // take them too. Nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dAtan2: low 3 at -0x1.b878651db9d66p-1, 0x1.b5d45b82f1384p-1, high 0.76 at
+//   dAtan2: low 4.1 at 0x1.61a923ac678cfp+1, 0x1.6150253cdd7a7p+1, high 0.76 at
 //     0x0.00000001a28afp-1022, 0x0.00000003d0676p-1022, fastest 2^-28.6 at
 //     0x1.c3313d0180874p-2, 0x1.f95f25038d1d4p-1
 //   sAtan2: low 3.4 at 0x1.b8c28cp-2, 0x1.b0cfp-1, high 0.84 at -0x1.49e99cp-1,

@@ -12,10 +12,10 @@
 // The fastest levels compute e^(b ln a) in the precision of the array.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
-//   dPow: 1.1 at 0x1.00210383559bdp+0, 0x1.448a4f9646bf2p+20, fastest 2^-24.6 at
-//     0x1.fb70cdf0cf7e8p-1, 0x1.0d6b7b6c21bp+16
-//   sPow: 0.5 at 0x1.019fd2p+0, -0x1.7ac148p+12, fastest 2^-12.5 at 0x1.64e5b6p+2,
-//     0x1.b398ccp+4
+//   dPow: 1.1 at 0x1.00210383559bdp+0, 0x1.448a4f9646bf2p+20, fastest 2^-22.0 at
+//     0x1.ff6fff00a2aefp-1, 0x1.3a711904e6901p+19
+//   sPow: 0.5 at 0x1.019fd2p+0, -0x1.7ac148p+12, fastest 2^-11.4 at 0x1.555ea6p+0,
+//     -0x1.1d68f4p+8
 #include <array>
 #include <cstring>
 #include <limits>
