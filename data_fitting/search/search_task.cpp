@@ -41,12 +41,13 @@ template <class T, class Cell>
 static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell,
                             const ThreaderTable* threader) {
   if (search.asks_caller()) {
-    // Callbacks are called on this thread, whatever the answer.
+    // Callbacks are called on this thread, whatever the answer, and without sites too.
     offered_threads(completed(threader));
     constexpr int64_t run = 128;
+    n = std::max<int64_t>(n, 0);
     const int32_t status = callback_cells<run>(search, n, site, cell);
     // A run of fewer sites comes last, if only with none: its status is the one that counts.
-    if (status < 0 || n <= 0 || n % run != 0) return status;
+    if (status < 0 || n == 0 || n % run != 0) return status;
     return callback_cells<run>(search, 0, site + n, cell + n);
   }
   const auto find = [&](int64_t first, int64_t count) {

@@ -313,6 +313,7 @@ TYPED_TEST(CellSearchTest, CallsBackForRunsOfSites) {
       {256, {0, 0, 6}, 6, {128, 128, 0}, 256},
       {5, {0}, 0, {5}, 5},
       {0, {1000}, 0, {0}, 0},
+      {-200, {0}, 0, {0}, 0},
       {300, {0, -3}, -3, {128, 128}, 128},
   };
   for (const auto& test : cases) {
