@@ -47,12 +47,19 @@ static void build_on_breakpoints(const TaskView<T>& task) {
   });
 }
 
-/// Whether the knots given by the caller lie where they must: the first and the last on the ends,
-/// the others strictly between the breakpoints.
+/// Whether the knots lie where they must: the first and the last on the ends, the others strictly
+/// between the breakpoints. Halfway between neighbouring numbers there is no place for one. Cells
+/// without a width are not looked for, here as in other splines, but no given knot fits into them.
 template <class T, class Cells>
 static bool fits(const TaskView<T>& task, const Knots<T>& knots, const Cells& cells) {
   const int64_t nx = task.nx;
   const T* const ic = task.ic;
+  for (int64_t k = 1; k < nx; ++k) {
+    const T left = cells.breakpoint(k - 1), knot = knots[k], right = cells.breakpoint(k);
+    const bool has_width = ic != nullptr || left < right;
+    if (has_width && (knot <= left || knot >= right)) return false;
+  }
+  if (ic == nullptr) return true;
   const T first = cells.breakpoint(0), last = cells.breakpoint(nx - 1);
   if ((task.record.ic_type & DF_END_KNOTS) != 0) {
     if (ic[0] <= first || ic[1] >= last) return false;
@@ -66,8 +73,6 @@ static bool fits(const TaskView<T>& task, const Knots<T>& knots, const Cells& ce
   } else {
     if (!(ic[0] == first && ic[nx] == last)) return false;
   }
-  for (int64_t k = 1; k < nx; ++k)
-    if (knots[k] <= cells.breakpoint(k - 1) || knots[k] >= cells.breakpoint(k)) return false;
   return true;
 }
 
@@ -172,7 +177,7 @@ static int32_t build_between_breakpoints(TaskView<T> task) {
     const int64_t nx = task.nx;
     const Scratch<T> scratch(4 * nx);
     if (!scratch) return DF_NO_MEMORY;
-    if (task.ic != nullptr && !fits(task, knots, cells)) return DF_BAD_IC;
+    if (!fits(task, knots, cells)) return DF_BAD_IC;
     T* const derivatives = scratch.get();
     const DerivativeSystem<T> system{nx, derivatives + nx, derivatives + 2 * nx,
                                      derivatives + 3 * nx};

@@ -304,7 +304,8 @@ TYPED_TEST(Spline, OfTheNaturalKindBendsContinuously) {
 
 TYPED_TEST(Spline, RefusesBadTasksInOrder) {
   using T = TypeParam;
-  const Numbers x = {0, 1, 2, 3, 4}, y = {0, 1, 0, 2, 1}, none;
+  const Numbers x = {0, 1, 2, 3, 4}, y = {0, 1, 0, 2, 1},
+                neighbours = {0, 1, 1 + std::numeric_limits<T>::epsilon(), 2, 3};
   const auto change = [](int64_t DFTask1D::*field, int64_t value) {
     return [=](DFTask1D& task) { task.*field = value; };
   };
@@ -362,6 +363,8 @@ TYPED_TEST(Spline, RefusesBadTasksInOrder) {
        nothing,
        DF_BAD_IC},
       {{quadratic, x, y, firsts, {0, 0}, DF_KNOTS | DF_END_KNOTS, {0, 3.5}}, nothing, DF_BAD_IC},
+      // No knot finds a place halfway between neighbouring numbers.
+      {{quadratic, neighbours, y, firsts, {0, 0}, DF_KNOTS}, nothing, DF_BAD_IC},
   };
   for (const auto& test : cases) {
     Build<T> build(test.problem, 1, 0, 0);
