@@ -3,8 +3,9 @@
 // the same pieces, the integral of each is taken only once.
 //
 // Where data hints say that the left limits gather around one breakpoint and the right ones around
-// another, the pieces between these are summed only once. The integral from a to b is then that sum
-// with some pieces more or less at either end.
+// another, the pieces between these are summed only once, and each integral adds its own pieces at
+// either end. Nothing is taken off again: that would lose all digits, or leave a NaN, where values
+// outside the interval are huge or infinite.
 #pragma once
 
 #include <cstdlib>
@@ -29,10 +30,9 @@ struct ListedWholes {
   }
 };
 
-/// Adds `count` whole pieces to the value: the first one and those above it or, with a step of -1,
-/// below it.
+/// Adds `count` whole pieces to the value, from the first one on.
 template <Sums sums, class T, class Pieces>
-T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_t step = 1) {
+T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count) {
   int64_t i = 0;
   if (sums.count > 1 && count >= sums.group) {
     T part[sums.count] = {value};
@@ -40,7 +40,7 @@ T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_
 #pragma GCC unroll 8  // keeps the sums in registers
       for (int k = 0; k < sums.group; ++k) {
         T& sum = part[k % sums.count];
-        const int64_t p = first + (i + k) * step;
+        const int64_t p = first + i + k;
         sum = sums.count == 2 && k == 0 ? pieces.add_whole(sum, p)
                                         : static_cast<T>(sum + pieces.whole(p));
       }
@@ -48,7 +48,7 @@ T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count, int64_
       for (int k = 0; k < half; ++k) part[k] += part[k + half];
     value = part[0];
   }
-  for (; i < count; ++i) value = pieces.add_whole(value, first + i * step);
+  for (; i < count; ++i) value = pieces.add_whole(value, first + i);
   return value;
 }
 
@@ -129,6 +129,7 @@ class Span {
     if (!find(task.nx, left_hint, right_hint)) return true;
     sums_ = memory_.take(functions);
     if (sums_ == nullptr) return false;
+    runs_ = run_memory_.take(functions * (end_ - first_ + 1));
     with_polynomials<false>(task, kind, [&](auto pieces) {
       const auto sum = [&](int64_t first, int64_t end) {
         return add_integral<plain_run>(pieces, T(0), pieces.cells.breakpoint(first), first,
@@ -138,6 +139,12 @@ class Span {
         pieces.choose(f);
         const T inner = sum(first_, end_);
         sums_[f] = {inner, sum(first_ - 1, first_) + sum(end_, end_ + 1) + inner};
+        if (runs_ == nullptr) continue;
+        double sum_from_middle = run(f, middle_) = 0;
+        for (int64_t p = middle_; p < end_; ++p) run(f, p + 1) = sum_from_middle += pieces.whole(p);
+        sum_from_middle = 0;
+        for (int64_t p = middle_; p > first_; --p)
+          run(f, p - 1) = sum_from_middle += pieces.whole(p - 1);
       }
     });
     return true;
@@ -161,36 +168,36 @@ class Span {
     if (!(low >= 0 && high <= static_cast<T>(nx) && high - low > 3)) return false;
     first_ = low > 1 ? static_cast<int64_t>(low) : 2;
     end_ = std::min(static_cast<int64_t>(high), nx - 2) - 1;
+    middle_ = first_ + (end_ - first_) / 2;
     return end_ - first_ > 2;
   }
 
-  int64_t first_ = 0, end_ = 0;
+  /// The sum of the pieces between the middle and breakpoint k, for intervals that begin or end
+  /// within the span.
+  double& run(int64_t f, int64_t k) const { return runs_[f * (end_ - first_ + 1) + k - first_]; }
+
+  int64_t first_ = 0, middle_ = 0, end_ = 0;
   FunctionSums* sums_ = nullptr;
+  double* runs_ = nullptr;  // null where there is no memory for them
   NearScratch<FunctionSums, 16> memory_;
+  NearScratch<double, 128> run_memory_;
 };
 
 template <class T>
 template <class Pieces>
 T Span<T>::integral(const Pieces& pieces, int64_t f, T a, int64_t pa, T b, int64_t pb) const {
-  const auto [inner, outer] = sums_[f];
-  constexpr Sums order = Pieces::ordering.sums[around_span];
-  const auto [first, end] = std::pair(first_, end_);
-  if (pa >= pb) return pieces.between(pa, a, b);
-  if (pa < first - 1 && pb > end) {
-    const T before = add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 2);
-    return add_pieces<order>(pieces, before + outer, end + 1, pb - end - 1) +
-           pieces.from_start(pb, b);
-  }
-  const bool covers = pa < first && pb >= end;
-  if (!covers && std::abs(pa - first) + std::abs(pb - end) > end - first)
-    return add_integral<beside_span>(pieces, T(0), a, pa, b, pb);
+  const bool covers = pa < first_ && pb >= end_, wide = pa < first_ - 1 && pb > end_;
+  const bool has_runs = runs_ != nullptr && pa < middle_ && pb >= middle_ &&
+                        std::abs(pa - first_) + std::abs(pb - end_) <= end_ - first_;
+  if (!covers && !has_runs) return add_integral<beside_span>(pieces, T(0), a, pa, b, pb);
 
-  const T before =
-      pa < first ? add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 1)
-                 : 0 - add_pieces<order>(pieces, pieces.from_start(pa, a), pa - 1, pa - first, -1);
-  const T value = before + inner;
-  if (pb >= end) return add_pieces<order>(pieces, value, end, pb - end) + pieces.from_start(pb, b);
-  return value - add_pieces<order>(pieces, T(0), end - 1, end - pb - 1, -1) - pieces.to_end(pb, b);
+  const int64_t first = std::max(pa + 1, first_) - wide, end = std::min(pb, end_) + wide;
+  const T between = wide     ? sums_[f].outer
+                    : covers ? sums_[f].inner
+                             : static_cast<T>(run(f, first) + run(f, end));
+  constexpr Sums order = Pieces::ordering.sums[around_span];
+  const T before = add_pieces<order>(pieces, pieces.to_end(pa, a), pa + 1, first - pa - 1);
+  return add_pieces<order>(pieces, before + between, end, pb - end) + pieces.from_start(pb, b);
 }
 
 }  // namespace ozr

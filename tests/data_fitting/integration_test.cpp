@@ -207,6 +207,9 @@ TYPED_TEST(Integration, LongRunsAndSpans) {
             return 0;
           };
         for (const auto& [a, b] : pairs) {
+          // Of a piece outside the interval nothing arrives.
+          spline.c[4 * 18] =
+              a < 19 && b > 18 ? T(18 * 18 * 18) : std::numeric_limits<T>::quiet_NaN();
           const double exact = (pow(b, 4) - pow(a, 4)) / 4, scale = pow(b, 4) / 4;
           const T r = spline.between(static_cast<T>(a), static_cast<T>(b));
           EXPECT_NEAR(r, exact, 10 * tolerance<T> * scale) << a << " to " << b << ", " << peak;
