@@ -140,6 +140,7 @@ template <class V, int... pack, class Cell>
   constexpr int lanes = lanes_of<V>;
   const V s[] = {load<V>(site + pack * lanes)...};
   BitsOf<V> count[sizeof...(pack)] = {};
+#pragma GCC unroll 2  // or the time depends on where the loop comes to stand
   for (int64_t k = first; k < last; ++k) {
     const V breakpoint = all_lanes<V>(x[k]);
     ((count[pack] += ones_where<V>(breakpoint <= s[pack])), ...);
@@ -158,7 +159,7 @@ template <class V, int... pack, class Cell>
 /// with every site, more are halved.
 template <class T, class Cell>
 void cells_between(int64_t first, int64_t last, const T* x, int64_t n, const T* site, Cell* cell) {
-  if (last - first > 12) {
+  if (last - first > 20 * lanes_of<PackOf<T>>) {
     constexpr int64_t together = 8;  // each step waits for the memory
     int64_t i = 0;
     for (; i + together <= n; i += together)
@@ -203,12 +204,14 @@ int64_t cell_near(int64_t nx, const T* x, int64_t k, T s) {
 /// Whether no number is less than the one before. Not where a NaN is among several.
 template <class T>
 bool ascending(int64_t n, const T* x) {
-  unsigned others = 0;
-  for_elements<T>(n - 1, [&](auto pack, int64_t i) {
-    using V = decltype(pack);
-    others |= lane_bits(negated(load<V>(x + i) <= load<V>(x + i + 1)));
-  });
-  return others == 0;
+  using V = PackOf<T>;
+  // Asked at the end: the loop is short enough then to fit in a line of code wherever it stands.
+  MaskOf<V> rising = V{} == V{};
+  int64_t i = 0;
+  for (; i + lanes_of<V> < n; i += lanes_of<V>) rising &= load<V>(x + i) <= load<V>(x + i + 1);
+  bool all = every_lane(rising);
+  for (; i + 1 < n; ++i) all &= x[i] <= x[i + 1];
+  return all;
 }
 
 /// Many ascending sites lie so close together that their order helps; a few are searched for as any
