@@ -53,27 +53,42 @@ bool are_long(const PairBlock<T>& block, int64_t nx) {
   return pieces > many * block.count;
 }
 
-/// One function, four pairs at a time. The last pair fills up the last four.
-template <class T, class Pieces, class Wholes>
-void integrate_fours(const PairBlock<T>& block, const Pieces& pieces, const Wholes& wholes, T* r,
-                     int64_t stride) {
+/// One function whose whole pieces are added in two sums, which stand in one pack. Four pairs go
+/// side by side, since each addition waits for the one before it. The last pair fills up the last
+/// four.
+template <class Pieces, class Wholes>
+void integrate_fours(const PairBlock<double>& block, const Pieces& pieces, const Wholes& wholes,
+                     double* r, int64_t stride) {
+  const auto two_wholes = [&](int64_t p) {
+    if constexpr (std::is_same_v<Wholes, ListedWholes<Pieces>>)
+      return load<Double2>(wholes.integral + p);
+    else
+      return Double2{wholes.whole(p), wholes.whole(p + 1)};
+  };
   for (int64_t i = 0; i < block.count; i += 4) {
-    std::array<Interval<T>, 4> pair;
-    std::array<T, 4> value;
-    std::array<int64_t, 4> first, count;
+    Interval<double> pair[4];
+    int64_t first[4], end[4], shortest = pieces.last;
+    Double2 sums[4];
     for (int k = 0; k < 4; ++k) {
       pair[k] = interval(block, std::min(i + k, block.count - 1));
-      const int64_t pa = pieces.piece(pair[k].a, pair[k].cell_a);
-      value[k] = T(0) + pieces.to_end(pa, pair[k].a);
-      first[k] = pa + 1, count[k] = pieces.piece(pair[k].b, pair[k].cell_b) - first[k];
+      const auto& [a, b, cell_a, cell_b, sign] = pair[k];
+      first[k] = pieces.piece(a, cell_a) + 1, end[k] = pieces.piece(b, cell_b);
+      sums[k] = Double2{pieces.to_end(first[k] - 1, a), 0};
+      shortest = std::min(shortest, end[k] - first[k]);
     }
-    add_four_runs(wholes, value, first, count);
+    int64_t done = 0;
+    for (; done + 2 <= shortest; done += 2)
+#pragma GCC unroll 4  // keeps the sums in registers
+      for (int k = 0; k < 4; ++k) sums[k] += two_wholes(first[k] + done);
     for (int k = 0; k < 4; ++k) {
       const auto& [a, b, cell_a, cell_b, sign] = pair[k];
-      const int64_t pb = first[k] + count[k];
-      const T integral = count[k] < 0 ? T(0) + pieces.between(first[k] - 1, a, b)
-                                      : static_cast<T>(value[k] + pieces.from_start(pb, b));
-      r[std::min(i + k, block.count - 1) * stride] = sign < 0 ? 0 - integral : integral;
+      int64_t p = first[k] + done;
+      for (; p + 2 <= end[k]; p += 2) sums[k] += two_wholes(p);
+      double value = sums[k][0] + sums[k][1];
+      if (p < end[k]) value += wholes.whole(p);
+      value = end[k] < first[k] ? 0 + pieces.between(first[k] - 1, a, b)
+                                : value + pieces.from_start(end[k], b);
+      r[std::min(i + k, block.count - 1) * stride] = sign < 0 ? 0 - value : value;
     }
   }
 }
@@ -82,7 +97,8 @@ void integrate_fours(const PairBlock<T>& block, const Pieces& pieces, const Whol
 template <class T, class Pieces>
 void integrate_pieces(const Integration<T>& in, const PairBlock<T>& block, Pieces& pieces,
                       const WholePieces<Pieces>& wholes, const Span<T>& span) {
-  constexpr bool has_two_sums = Pieces::ordering.sums[plain_run].count == 2;
+  constexpr bool has_two_sums =
+      sizeof(T) == sizeof(double) && Pieces::ordering.sums[plain_run].count == 2;
   const bool fours = has_two_sums && span.empty() && are_long(block, in.task.nx);
   for (int64_t f = 0; f < in.functions; ++f) {
     pieces.choose(f);

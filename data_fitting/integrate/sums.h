@@ -52,30 +52,6 @@ T add_pieces(const Pieces& pieces, T value, int64_t first, int64_t count) {
   return value;
 }
 
-/// As add_pieces with two sums, for four runs side by side: each addition waits for the one before
-/// it, and meanwhile the other runs go on.
-template <class T, class Pieces>
-void add_four_runs(const Pieces& pieces, std::array<T, 4>& value,
-                   const std::array<int64_t, 4>& first, const std::array<int64_t, 4>& count) {
-  std::array<T, 4> other = {};
-  const auto add_two = [&](int run, int64_t i) {
-    value[run] = pieces.add_whole(value[run], first[run] + i);
-    other[run] = static_cast<T>(other[run] + pieces.whole(first[run] + i + 1));
-  };
-  int64_t together = 0;
-  for (const int64_t all = *std::min_element(count.begin(), count.end()); together + 2 <= all;
-       together += 2)
-#pragma GCC unroll 4
-    for (int run = 0; run < 4; ++run) add_two(run, together);
-#pragma GCC unroll 4
-  for (int run = 0; run < 4; ++run) {
-    int64_t i = together;
-    for (; i + 2 <= count[run]; i += 2) add_two(run, i);
-    if (i > 0) value[run] += other[run];
-    if (i < count[run]) value[run] = pieces.add_whole(value[run], first[run] + i);
-  }
-}
-
 /// Adds the integral from a in piece pa to b in piece pb. A piece below pa belongs to a limit that
 /// is no number, or was found by a search that went wrong.
 template <Run run, class T, class Pieces, class Wholes>
