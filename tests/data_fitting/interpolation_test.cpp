@@ -115,7 +115,7 @@ TYPED_TEST(Interpolation, StepsAndLookUp) {
   Request<T> table({0, 4}, 0, DF_LOOK_UP, {0}, {1, 2, 3, 4, 5}, DF_UNIFORM, 5);
   const T near = sizeof(T) == 8 ? T(0x1p-41) : T(0x1p-13),
           off = sizeof(T) == 8 ? T(0x1p-39) : T(0x1p-11);
-  EXPECT_EQ(table({3 + near, 1}), (Numbers{4, 2}));
+  EXPECT_EQ(table({3 + near, 1, 2 - near}), (Numbers{4, 2, 3}));
   EXPECT_EQ(table({1, 3 + off}), (Numbers{0, 0}));
   table.rhint = DF_DEFAULT_LAYOUT;
   EXPECT_EQ(table({1, 3 + off}), (Numbers{-77, -77}));
