@@ -184,12 +184,12 @@ int32_t integrate_parts(const Integration<T>& in, const PairBlock<T>& block, Pie
 
 /// The limits of the block's pairs and their cells.
 template <class T>
-int32_t find_limits(const Integration<T>& in, std::array<int64_t, 2>& sorted_from,
+int32_t find_limits(const Integration<T>& in, std::array<SearchState, 2>& state,
                     PairBlock<T>& block) {
   int32_t status = DF_OK;
   for (const int side : {0, 1}) {
     block.limit[side] = in.limits[side].run(block.first, block.count, block.room[side]);
-    status = find_cells(*in.searches[side], block.count, block.limit[side], sorted_from[side],
+    status = find_cells(*in.searches[side], block.count, block.limit[side], state[side],
                         block.cell[side]);
     if (status < 0) return status;
   }
@@ -201,12 +201,12 @@ int32_t find_limits(const Integration<T>& in, std::array<int64_t, 2>& sorted_fro
 /// status.
 template <class T, class Use>
 int32_t each_block(const Integration<T>& in, int64_t first, int64_t end, const Use& use) {
-  std::array<int64_t, 2> sorted_from = {};
+  std::array<SearchState, 2> state = {};
   PairBlock<T> block;
   int32_t status = DF_OK;
   for (; first < end && status >= 0; first += block_pairs) {
     block.first = first, block.count = std::min(block_pairs, end - first);
-    status = find_limits(in, sorted_from, block);
+    status = find_limits(in, state, block);
     if (status >= 0) status = use(block, status);
   }
   return status;

@@ -69,14 +69,14 @@ void sort_by_side(const Interpolation<T>& in, const SiteGroup<T>& block, T* wait
 /// comes.
 template <class T>
 int32_t interpolate_sides(const Interpolation<T>& in, int64_t first, int64_t count,
-                          const int64_t* cell, const BlockBySide<T>& sides, int64_t& sorted_from) {
+                          const int64_t* cell, const BlockBySide<T>& sides, SearchState& state) {
   using enum CallersSplines<DFInterpCallback>::Side;
   int32_t status = DF_OK;
   for (int side = left; side <= right && status >= 0; ++side) {
     const SiteGroup<T>& group = sides.group[side];
     if (side == inside) {
       if (group.count > 0)
-        status = find_cells(in.search, group.count, group.site, sorted_from, group.cell);
+        status = find_cells(in.search, group.count, group.site, state, group.cell);
       if (status < 0) break;
       hand_over_cells(in, first, count, cell, status, sides.place);
     }
@@ -102,7 +102,7 @@ void hand_back(const BlockBySide<T>& sides, int64_t functions, int64_t slots,
 /// are handed over as they are, or not at all.
 template <class T>
 int32_t interpolate_with_callbacks(const Interpolation<T>& in, int64_t first,
-                                   const SiteGroup<T>& block, int64_t& sorted_from) {
+                                   const SiteGroup<T>& block, SearchState& state) {
   const int64_t slots = in.orders.count(), functions = in.task.functions;
   int64_t all;
   if (__builtin_mul_overflow(block.count * slots, functions, &all)) return DF_NO_MEMORY;
@@ -113,7 +113,7 @@ int32_t interpolate_with_callbacks(const Interpolation<T>& in, int64_t first,
 
   BlockBySide<T> sides;
   sort_by_side(in, block, waiting, sides);
-  const int32_t status = interpolate_sides(in, first, block.count, block.cell, sides, sorted_from);
+  const int32_t status = interpolate_sides(in, first, block.count, block.cell, sides, state);
   if (status >= 0 || !in.all_or_none) hand_back(sides, functions, slots, block);
   return status;
 }
@@ -132,12 +132,12 @@ bool all_below(int64_t n, const T* x, T bound) {
 /// Sorted sites are often so close that one piece holds all of them. False when they are not.
 template <class T>
 bool interpolate_in_one_piece(const Interpolation<T>& in, int64_t first, const SiteGroup<T>& block,
-                              int64_t& sorted_from) {
+                              SearchState& state) {
   if (in.search.method != sorted_search || block.count <= 0 ||
       in.kind == DFSplineKind::quadratic_with_knots)
     return false;
-  find_cells(in.search, 1, block.site, sorted_from, block.cell);
-  const int64_t cell = sorted_from;
+  find_cells(in.search, 1, block.site, state, block.cell);
+  const int64_t cell = state.sorted_from;
   if (cell < in.search.nx && !all_below(block.count, block.site, in.search.x[cell])) return false;
   const int64_t piece = in.finds_pieces ? cell : std::clamp<int64_t>(cell - 1, 0, in.task.nx - 2);
   if (!with_terms(in.kind, [&](auto terms) { evaluate_one_piece<terms>(in, block, piece); }))
@@ -149,11 +149,11 @@ bool interpolate_in_one_piece(const Interpolation<T>& in, int64_t first, const S
   return true;
 }
 
-/// The sites from `first` on, at most a block. sorted_from is where a sorted search goes on. The
-/// status is the last one of what was called, or the first negative one.
+/// The sites from `first` on, at most a block. The status is the last one of what was called, or
+/// the first negative one.
 template <class T>
 int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t count,
-                          int64_t& sorted_from) {
+                          SearchState& state) {
   T room[block_sites], distance[block_sites];
   int64_t cell[block_sites], piece[block_sites];
   const SiteGroup<T> block = {.count = count,
@@ -163,14 +163,14 @@ int32_t interpolate_block(const Interpolation<T>& in, int64_t first, int64_t cou
                               .distance = distance,
                               .r = in.r + first * in.layout.site,
                               .layout = &in.layout};
-  if (in.user.any()) return interpolate_with_callbacks(in, first, block, sorted_from);
-  if (interpolate_in_one_piece(in, first, block, sorted_from)) return DF_OK;
+  if (in.user.any()) return interpolate_with_callbacks(in, first, block, state);
+  if (interpolate_in_one_piece(in, first, block, state)) return DF_OK;
   if (in.finds_pieces) {
-    find_pieces_at_once(in, block, sorted_from);
+    find_pieces_at_once(in, block, state);
     return evaluate(in, block);
   }
 
-  int32_t status = find_cells(in.search, count, block.site, sorted_from, cell);
+  int32_t status = find_cells(in.search, count, block.site, state, cell);
   hand_over_cells(in, first, count, cell, status);
   if (status < 0) return status;
   status = find_pieces(in, block);

@@ -1,4 +1,9 @@
-// Values and derivatives of a task's splines at any sites.
+// Values and derivatives of a task's splines at any sites. A call takes the first way that knows
+// all that it asks for:
+//
+//   interpolate_plain_site   one site without callbacks or hints, in a few nanoseconds
+//   interpolate_site         one site of one function
+//   interpolate_block        up to 64 sites at a time, on one thread or on several
 #include "data_fitting/interpolate/blocks.h"
 #include "data_fitting/search/one_site.h"
 
@@ -11,37 +16,40 @@ constexpr int64_t least_parallel_sites = 513;
 /// Block after block. The status is that of the last one, or the first negative one.
 template <class T>
 int32_t interpolate_blocks(const Interpolation<T>& in, int64_t first, int64_t end) {
-  int64_t sorted_from = 0;
+  SearchState state;
   int32_t status = DF_OK;
   for (; first < end && status >= 0; first += block_sites)
-    status = interpolate_block(in, first, std::min(block_sites, end - first), sorted_from);
+    status = interpolate_block(in, first, std::min(block_sites, end - first), state);
   return status;
 }
 
 /// One site of one function, where callbacks, hints or a quasi-uniform partition have a say: a
 /// callback writes to the results themselves. All others go by interpolate_plain_site.
-template <class T, int terms>
+template <class T>
 int32_t interpolate_site(const Interpolation<T>& in) {
   const T s = in.sites.given[0];
   const int64_t nx = in.task.nx;
   const int side = s < in.task.x[0] ? 0 : s >= in.task.last_breakpoint() ? 2 : 1;
-  int64_t cell = side == 0 ? 0 : nx, sorted_from = 0;
+  int64_t cell = side == 0 ? 0 : nx;
   if (side == 1 && in.search.method == quasi_uniform_search) {
     // Unlike a run of sites, one on the guessed breakpoint belongs to the cell left of it.
     const int64_t guess = index_within((s - in.task.x[0]) * in.search.parameter, nx - 1);
     cell = correct_cell(nx, in.task.x, guess, s);
   } else if (side == 1) {
-    find_cells(in.search, 1, &s, sorted_from, &cell);
+    SearchState state;
+    find_cells(in.search, 1, &s, state, &cell);
   }
   const int64_t piece = std::clamp<int64_t>(cell - 1, 0, nx - 2);
   if (const auto& [callback, params] = in.user[side]; callback != nullptr) {
     const int64_t one = 1;
     return callback(&one, &piece, &s, in.r, params);
   }
-  const T* const c = in.task.coefficients(0) + piece * terms;
   const T t = s - in.task.breakpoint(piece);
-  in.orders.each([&](int64_t k, int64_t slot) {
-    with_order(k, [&](auto order) { in.r[slot] = derivative<terms, order, true>(t, c); });
+  with_terms(in.kind, [&](auto terms) {
+    const T* const c = in.task.coefficients(0) + piece * terms;
+    in.orders.each([&](int64_t k, int64_t slot) {
+      with_order(k, [&](auto order) { in.r[slot] = derivative<terms, order, true>(t, c); });
+    });
   });
   return DF_OK;
 }
@@ -159,18 +167,15 @@ template <class T>
                                .finds_pieces = finds_pieces};
 
   if (n == 1 && !wants_cells && !in.sites.spread && ndorder <= 4 && task->ny <= 1 &&
-      search_cb == nullptr) {
-    if (kind == DFSplineKind::linear) return interpolate_site<T, 2>(in);
-    if (kind == DFSplineKind::quadratic) return interpolate_site<T, 3>(in);
-    if (kind == DFSplineKind::cubic) return interpolate_site<T, 4>(in);
-  }
+      search_cb == nullptr && has_short_polynomials(kind))
+    return interpolate_site(in);
 
   if (!is_layout(rhint)) return DF_BAD_RHINT;
   const bool few = n < 32 && view.nx < INT32_MAX && (task->flags & 3) == 0;
   if (few) {
     // Even without sites a search callback is asked, and the orders of a look-up are checked.
-    int64_t sorted_from = 0;
-    return interpolate_block(in, 0, std::max<int64_t>(n, 0), sorted_from);
+    SearchState state;
+    return interpolate_block(in, 0, std::max<int64_t>(n, 0), state);
   }
   const ThreaderTable table = completed(threader);
   const int64_t threads = offered_threads(table);

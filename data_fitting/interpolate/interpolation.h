@@ -159,13 +159,13 @@ int32_t find_pieces(const Interpolation<T>& in, const SiteGroup<T>& group) {
 /// The same without cells.
 template <class T>
 void find_pieces_at_once(const Interpolation<T>& in, const SiteGroup<T>& group,
-                         int64_t& sorted_from) {
+                         SearchState& state) {
   const int64_t count = group.count;
   const T *const site = group.site, *const x = in.task.x;
   int64_t* const piece = group.piece;
   T* const distance = group.distance;
   if (!in.task.uniform) {
-    plain_cells(in.search, count, site, sorted_from, piece);
+    plain_cells(in.search, count, site, state, piece);
     for (int64_t i = 0; i < count; ++i) distance[i] = site[i] - x[piece[i]];
     return;
   }

@@ -32,10 +32,10 @@ std::optional<CellSearch<T>> choose_search(const DFTask1D& task, int64_t sitehin
 }
 
 template <class T>
-int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t& sorted_from,
+int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, SearchState& state,
                    int64_t* cell) {
   if (!search.asks_caller()) {
-    plain_cells(search, n, site, sorted_from, cell);
+    plain_cells(search, n, site, state, cell);
     return DF_OK;
   }
   uint32_t settled[most_sites] = {};
@@ -49,7 +49,7 @@ int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_
 #define INSTANTIATE(T)                                                                    \
   template std::optional<CellSearch<T>> choose_search(const DFTask1D&, int64_t, const T*, \
                                                       DFSearchCallback*, void*);          \
-  template int32_t find_cells(const CellSearch<T>&, int64_t, const T*, int64_t&, int64_t*);
+  template int32_t find_cells(const CellSearch<T>&, int64_t, const T*, SearchState&, int64_t*);
 INSTANTIATE(double)
 INSTANTIATE(float)
 

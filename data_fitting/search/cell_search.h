@@ -66,11 +66,16 @@ struct Sites {
 /// The most sites of a run.
 constexpr int64_t most_sites = 128;
 
-/// Writes the cells of a run of n sites, all in 0 to nx whatever a callback answers. sorted_from is
-/// the cell where a sorted search goes on; it is 0 for the first sites. Returns the callback's
-/// status, or 0; where it is negative, the cells are as the callback has left them.
+/// What a search keeps from one run of sites to the next.
+struct SearchState {
+  int64_t sorted_from = 0;  // the cell where a sorted search goes on
+  int64_t misses = 0;       // runs in a row for which guesses were of no use
+};
+
+/// Writes the cells of a run of n sites, all in 0 to nx whatever a callback answers. Returns the
+/// callback's status, or 0; where it is negative, the cells are as the callback has left them.
 template <class T>
-int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t& sorted_from,
+int32_t find_cells(const CellSearch<T>& search, int64_t n, const T* site, SearchState& state,
                    int64_t* cell);
 
 }  // namespace ozr

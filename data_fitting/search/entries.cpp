@@ -39,12 +39,13 @@ static int32_t search_entry(EntryForm form, const CellSearch<T>& search, int64_t
     return form.cells_32 ? callback_cells<1024>(search, n, site, cells_32, settled)
                          : ask_callback(search, n, site, cells_64, settled);
 
-  int64_t sorted_from = search.method == sorted_search ? read_state(form.state, state) : 0;
+  SearchState kept;
+  if (search.method == sorted_search) kept.sorted_from = read_state(form.state, state);
   if (form.cells_32)
-    plain_cells(search, n, site, sorted_from, cells_32);
+    plain_cells(search, n, site, kept, cells_32);
   else
-    plain_cells(search, n, site, sorted_from, cells_64);
-  if (search.method == sorted_search) write_state(form.state, state, sorted_from);
+    plain_cells(search, n, site, kept, cells_64);
+  if (search.method == sorted_search) write_state(form.state, state, kept.sorted_from);
   return DF_OK;
 }
 

@@ -282,13 +282,14 @@ bool cells_by_guess(const CellSearch<T>& search, int64_t n, const T* site, Cell*
 
 /// Where guesses miss, halves the breakpoints around the site's bin, for a group at once. The bins
 /// may belong to an earlier partition of the task; then the found cell does not hold the site, and
-/// the search goes on from there.
+/// the search goes on from there. Nobody guesses again once a few runs in a row have missed.
 template <class T, class Cell>
-void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
-  constexpr int64_t group = 16;
+void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, SearchState& state,
+                   Cell* cell) {
+  constexpr int64_t group = 16, most_misses = 8;
   const auto [nx, x] = std::pair(search.nx, search.x);
   const int64_t last = nx - 1, last_bin = bin_count(nx) - 1;
-  bool guesses = true;
+  bool guesses = state.misses < most_misses;
   for (; n > 0; n -= group, site += group, cell += group) {
     const int64_t count = std::min(n, group);
     if (guesses && (guesses = cells_by_guess(search, count, site, cell))) continue;
@@ -314,23 +315,25 @@ void cells_by_bins(const CellSearch<T>& search, int64_t n, const T* site, Cell* 
       cell[i] = static_cast<Cell>(holds ? found : s == s ? cell_near(nx, x, found, s) : 0);
     }
   }
+  state.misses = guesses ? 0 : state.misses + 1;
 }
 
 /// Any partition, by what is fastest for so many breakpoints. The search of a single site branches:
 /// the next one is often nearby, and the processor foresees the same way.
 template <class T, class Cell>
-void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, Cell* cell) {
+void hybrid_cells(const CellSearch<T>& search, int64_t n, const T* site, SearchState& state,
+                  Cell* cell) {
   if (n == 1 && search.nx <= 256) {
     *cell = static_cast<Cell>(std::upper_bound(search.x, search.x + search.nx, *site) - search.x);
     return;
   }
   if (search.nx <= (n < 32 ? 32 : 256)) return cells_between(0, search.nx, search.x, n, site, cell);
-  cells_by_bins(search, n, site, cell);
+  cells_by_bins(search, n, site, state, cell);
 }
 
-/// Any method but those with a callback. sorted_from is read and written by a sorted search only.
+/// Any method but those with a callback.
 template <class T, class Cell>
-void plain_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t& sorted_from,
+void plain_cells(const CellSearch<T>& search, int64_t n, const T* site, SearchState& state,
                  Cell* cell) {
   switch (search.method) {
     case uniform_search:
@@ -338,12 +341,12 @@ void plain_cells(const CellSearch<T>& search, int64_t n, const T* site, int64_t&
     case quasi_uniform_search:
       return quasi_uniform_cells(search, n, site, cell);
     case sorted_search:
-      sorted_from = sorted_cells(search, sorted_from, n, site, cell);
+      state.sorted_from = sorted_cells(search, state.sorted_from, n, site, cell);
       return;
     case peak_search:
       return peak_cells(search, n, site, cell);
     default:
-      return hybrid_cells(search, n, site, cell);
+      return hybrid_cells(search, n, site, state, cell);
   }
 }
 

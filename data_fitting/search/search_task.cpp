@@ -51,13 +51,13 @@ static int32_t search_sites(const CellSearch<T>& search, int64_t n, const T* sit
     return callback_cells<run>(search, 0, site + n, cell + n);
   }
   const auto find = [&](int64_t first, int64_t count) {
-    int64_t sorted_from = 0;
+    SearchState state;
     const bool few_in_order = search.method == sorted_search && count > 1 &&
                               !order_helps(search.nx, count) && ascending(count, site + first);
     if (few_in_order)
-      hybrid_cells(search, count, site + first, cell + first);
+      hybrid_cells(search, count, site + first, state, cell + first);
     else
-      plain_cells(search, count, site + first, sorted_from, cell + first);
+      plain_cells(search, count, site + first, state, cell + first);
   };
   Shares shares;
   if (n >= 32) shares = share_sites(search, n, offered_threads(completed(threader)));

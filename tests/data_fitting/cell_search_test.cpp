@@ -339,8 +339,9 @@ TYPED_TEST(CellSearchTest, CallsBackForRunsOfSites) {
   guesses = {{0}, 77, 1};
   const ozr::CellSearch<T> search{ozr::callback_search, 4,       this->x.data(), 0, nullptr,
                                   Guesses::answer,      &guesses};
-  int64_t sorted_from = 0, cell = 0;
-  EXPECT_EQ(ozr::find_cells(search, 1, sites.data(), sorted_from, &cell), 0);
+  ozr::SearchState state;
+  int64_t cell = 0;
+  EXPECT_EQ(ozr::find_cells(search, 1, sites.data(), state, &cell), 0);
   EXPECT_EQ(cell, 4);
 }
 
