@@ -220,6 +220,7 @@ void evaluate_first_orders(std::integer_sequence<int, orders...>, const SiteGrou
   const int64_t* const piece = group.piece;
   const T* const t = group.distance;
   T* r = group.results_from(f, 0, 0);
+#pragma GCC unroll 2  // or the time depends on where the loop comes to stand
   for (int64_t i = 0; i < count; ++i, r += site) {
     const T* const own = c + piece[i] * terms;
     const T distance = t[i];
