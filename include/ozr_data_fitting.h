@@ -62,8 +62,10 @@ enum {
   DF_GENERAL = 0,
   /* As 0; setting it again after x has changed brings the search up to date. */
   DF_GENERAL_REBUILD = 1,
-  DF_QUASI_UNIFORM = 2, /* the cells are nearly of one width */
-  DF_UNIFORM = 4        /* they are, and x holds the two ends only */
+  /* The cells are nearly of one width. A site on a breakpoint, the last one too, may count to the
+   * cell left of it: steps have that cell's value there then. */
+  DF_QUASI_UNIFORM = 2,
+  DF_UNIFORM = 4 /* the cells are of one width, and x holds the two ends only */
 };
 
 /* yhint and scoeffhint: where the values and the coefficients of several functions stand. */
@@ -76,18 +78,22 @@ enum {
   DF_SEPARATE_ARRAYS = 128 /* an array for each function, set by ..._EditIdxPtr */
 };
 
-/* s_type. s_order is the number of coefficients of a piece: 2 for linear, 3 for quadratic and 4 for
- * cubic splines, and more for polynomials whose coefficients are the caller's. Construction writes
- * as many as its spline has, whatever s_order says. */
+/* s_type. s_order is the number of coefficients of a piece, not the degree: 2 for linear, 3 for
+ * quadratic and 4 for cubic splines, and more for polynomials whose coefficients are the caller's.
+ * Construction writes as many as its spline has, whatever s_order says: beyond the end of an array
+ * that has room for fewer. */
 enum {
   DF_PLAIN = 0,          /* pieces meet at the breakpoints: what all splines below take */
   DF_BETWEEN_POINTS = 1, /* quadratic: they meet at knots between the breakpoints */
   /* For periodic natural, Bessel and Akima splines: with DF_PLAIN they ask for a bc that they don't
    * read. */
   DF_PERIODIC_TYPE = 2,
-  /* Functions given by their values alone, with s_order 0. */
-  DF_LOOK_UP = 6,          /* defined at the breakpoints only */
-  DF_STEPS_FROM_RIGHT = 7, /* y[i] from x[i] up to, but without, x[i + 1] */
+  /* Functions given by their values alone, with s_order 0. Steps have y[0] left of the partition
+   * and y[nx - 1] right of it. */
+  DF_LOOK_UP = 6, /* defined at the breakpoints only */
+  /* y[i] from x[i] up to, but without, x[i + 1]. Integrals with callbacks take y[nx - 2] right of
+   * the partition. */
+  DF_STEPS_FROM_RIGHT = 7,
   /* Values: y[i] behind x[i] up to x[i + 1]. Integrals take y[i + 1] there. */
   DF_STEPS_FROM_LEFT = 8
 };
@@ -222,29 +228,30 @@ OZR_EXPORT int32_t ozr_df_kernel_iEditVal(DFTask1D* task, int64_t attribute, int
 typedef int32_t DFSplineRoutine(const DFTask1D* task, int64_t unused, int64_t method,
                                 const ThreaderTable* threader);
 
-/* Straight lines. Takes no conditions. */
+/* Straight lines. nx is 2 or more. Takes no conditions. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFLinearSpline1D, ozr_df_kernel_sDFLinearSpline1D;
 
-/* Parabolas whose first derivative is continuous. With DF_PLAIN: bc_type DF_VALUE. With
- * DF_BETWEEN_POINTS: given derivatives at both ends, and ic_type DF_KNOTS with nx + 1 knots, the
- * first and the last on the ends of the partition, and one in each cell. There are nx pieces
- * then, 3 nx coefficients for each function, and t is the distance from the breakpoint that lies
- * in the piece. nx is 3 or more. */
+/* Parabolas whose first derivative is continuous. With DF_PLAIN: nx is 2 or more, and bc_type
+ * DF_VALUE. With DF_BETWEEN_POINTS: nx is 3 or more, with given derivatives at both ends, and
+ * ic_type DF_KNOTS with nx + 1 knots, the first and the last on the ends of the partition, and one
+ * in each cell; halfway, where ic_type was set by ..._iEditVal and there is no ic. There are nx
+ * pieces then, 3 nx coefficients for each function, and t is the distance from the breakpoint that
+ * lies in the piece. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFQuadraticSpline1D, ozr_df_kernel_sDFQuadraticSpline1D;
 
-/* Cubics whose first and second derivatives are continuous. Takes DF_NOT_A_KNOT (nx 4 or more),
- * DF_FREE_END, given derivatives, or DF_PERIODIC with s_type DF_PERIODIC_TYPE. */
+/* Cubics whose first and second derivatives are continuous. nx is 3 or more. Takes DF_NOT_A_KNOT
+ * (nx 4 or more), DF_FREE_END, given derivatives, or DF_PERIODIC with s_type DF_PERIODIC_TYPE. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFNaturalCubicSpline1D,
     ozr_df_kernel_sDFNaturalCubicSpline1D;
 
-/* Cubics from given first derivatives: ic_type DF_FIRST_DERIVATIVES. Boundary conditions as for
- * natural cubics; with DF_PERIODIC bc[0] is the derivative at the ends. */
+/* Cubics from given first derivatives: ic_type DF_FIRST_DERIVATIVES. nx is 3 or more. Boundary
+ * conditions as for natural cubics; with DF_PERIODIC bc[0] is the derivative at the ends. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFHermiteCubicSpline1D,
     ozr_df_kernel_sDFHermiteCubicSpline1D;
 
-/* Cubics from given second derivatives: ic_type DF_SECOND_DERIVATIVES. The first derivative is
- * continuous only where these are a natural cubic's. Boundary conditions as for natural cubics;
- * with DF_PERIODIC bc[0] is the second derivative at the ends. */
+/* Cubics from given second derivatives: ic_type DF_SECOND_DERIVATIVES. nx is 3 or more. The first
+ * derivative is continuous only where these are a natural cubic's. Boundary conditions as for
+ * natural cubics; with DF_PERIODIC bc[0] is the second derivative at the ends. */
 OZR_EXPORT DFSplineRoutine ozr_df_kernel_dDFDefaultCubicSpline1D,
     ozr_df_kernel_sDFDefaultCubicSpline1D;
 
