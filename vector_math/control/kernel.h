@@ -238,25 +238,6 @@ inline auto in_packs(const Group<V, parts, packs>& x) {
   }
 }
 
-/// Computes a group where the arguments tell that the formula cannot finish some lanes.
-template <class Level, int parts, int packs, class In, class Out, int inputs, int outputs, class V>
-[[gnu::noinline, gnu::flatten]] void compute_mixed(Marked marked, int32_t i, int present,
-                                                   const Arrays<In, Out, inputs, outputs>& arrays,
-                                                   const Group<V, parts, packs>& arguments) {
-  constexpr int lanes = lanes_of<V>, out_parts = parts_of<Out>;
-#pragma GCC unroll 16
-  for (int p = 0; p < packs; ++p) {
-    V x[parts], r[outputs * out_parts];
-    const auto left =
-        spread([](auto... all) { return Level::left_over(all...); }, arguments.pack[p]);
-    for (int k = 0; k < parts; ++k) x[k] = spared(left, arguments.pack[p][k]);
-    apply_formula<Level>(x, r);
-    for (int k = 0; k < outputs; ++k)
-      store_present(&r[k * out_parts], present, arrays.out[k] + i + p * lanes);
-  }
-  finish_lanes<Level>(marked, i, arrays, arguments);
-}
-
 enum class Stretch { groups, rest };
 
 /// Computes the elements of one group from i on. Where fewer than a pack are left, so many are
@@ -284,24 +265,27 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
   constexpr unsigned all = ~0u >> (32 - packs * lanes);
   // One unfinished lane sends the whole block the other way.
   constexpr bool whole = stretch == Stretch::groups && requires { Level::block; };
-  [[maybe_unused]] const auto finish = [&](auto marked) {
-    // Copies, so that the originals can live in registers.
-    const auto arguments = in_packs(x);
+  // Copies, so that the originals can live in registers.
+  [[maybe_unused]] const auto finish = [&](auto marked, const auto arguments) {
     const auto pointers = arrays;
     finish_lanes<Level>(marked, static_cast<int32_t>(i), pointers, arguments);
   };
   [[maybe_unused]] Marked marked;
+  [[maybe_unused]] decltype(in_packs(x)) given;  // where the formula finds other arguments
   if constexpr (told) {
     const auto tell = [](auto... all) { return Level::left_over(all...); };
 #pragma GCC unroll 16
     for (int p = 0; p < packs; ++p) marked.add(spread(tell, x.pack[p]), p * lanes);
     if (marked.any()) [[unlikely]] {
       const unsigned here = present < lanes ? (1u << present) - 1 : all;
-      if (marked.unfinished == all || whole) return finish(Marked{here});
+      if (marked.unfinished == all || whole) return finish(Marked{here}, in_packs(x));
       marked.keep(here);
-      const auto arguments = in_packs(x);
-      const auto pointers = arrays;
-      return compute_mixed<Level>(marked, static_cast<int32_t>(i), present, pointers, arguments);
+      given = in_packs(x);
+#pragma GCC unroll 16
+      for (int p = 0; p < packs; ++p) {
+        const auto left = spread(tell, x.pack[p]);
+        for (V& part : x.pack[p]) part = spared(left, part);
+      }
     }
   }
 #pragma GCC unroll 16
@@ -321,6 +305,10 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
     }
   }
   static_assert(!leaves || !told);
+  if constexpr (told) {
+    if (marked.any()) [[unlikely]]
+      finish(marked, given);
+  }
   if constexpr (leaves) {
     if constexpr (stretch == Stretch::rest && requires { Level::rest_singly; })
       marked.unfinished = all;
@@ -330,7 +318,7 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
       marked.failed &= failures.watched;
     }
     if (marked.any()) [[unlikely]]
-      finish(whole ? Marked{all} : marked);
+      finish(whole ? Marked{all} : marked, in_packs(x));
   }
 }
 

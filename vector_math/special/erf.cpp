@@ -95,7 +95,7 @@ struct FloatFast {
     const V p = horner(t * t, -4.54096636e-07f, 1.88511840e-05f, -3.38306971e-04f, 3.48945451e-03f,
                        -2.33523212e-02f, 1.09078117e-01f, -3.74492258e-01f, 1.12825274f) *
                 t;
-    r = with_sign_of(x, select<V>(ax > 3.0f, all_lanes<V>(1), p));
+    r = flip_sign(select<V>(ax > 3.0f, all_lanes<V>(1), p), bits(x));
   }
 };
 
