@@ -191,6 +191,11 @@ static inline void transpose(Float4 (&x)[4]) {
   x[0] = a, x[1] = b, x[2] = c, x[3] = d;
 }
 
+template <class T>
+static bool in_rows(const Observations<T>& data) {
+  return data.by_observation() && data.chosen == nullptr;
+}
+
 /// Some variables whose values stand together for each observation: a pack is read at once.
 template <class T>
 struct ValueRows {
@@ -199,8 +204,8 @@ struct ValueRows {
   const T* x;
   int64_t stride;
 
-  void read(int64_t i, int pack, Pack (&rows)[1]) const {
-    rows[0] = load<Pack>(x + i * stride + pack * lanes_of<Pack>);
+  void read(int64_t i, int64_t variable, Pack (&rows)[1]) const {
+    rows[0] = load<Pack>(x + i * stride + variable);
   }
 };
 
@@ -211,16 +216,30 @@ struct ValueColumns {
   static constexpr int at_once = lanes_of<Pack>;
   const T* const* x;
 
-  void read(int64_t i, int pack, Pack (&rows)[at_once]) const {
+  void read(int64_t i, int64_t variable, Pack (&rows)[at_once]) const {
 #pragma GCC unroll 4
-    for (int k = 0; k < at_once; ++k) rows[k] = load<Pack>(x[pack * at_once + k] + i);
+    for (int k = 0; k < at_once; ++k) rows[k] = load<Pack>(x[variable + k] + i);
     transpose(rows);
   }
-  Pack row(int64_t i, int pack) const {
+  Pack row(int64_t i, int64_t variable) const {
     Pack values;
 #pragma GCC unroll 4
-    for (int k = 0; k < at_once; ++k) values[k] = x[pack * at_once + k][i];
+    for (int k = 0; k < at_once; ++k) values[k] = x[variable + k][i];
     return values;
+  }
+};
+
+/// The same for two or three floats, of which the last is repeated: what stands behind them is read
+/// too, and dropped.
+struct FewInRows {
+  static constexpr int at_once = 1;
+  const float* x;
+  int64_t stride, variables;
+
+  void read(int64_t i, int64_t, Float4 (&rows)[1]) const {
+    const __m128 four = load<Float4>(x + i * stride);
+    rows[0] = variables == 2 ? _mm_shuffle_ps(four, four, _MM_SHUFFLE(1, 1, 1, 0))
+                             : _mm_shuffle_ps(four, four, _MM_SHUFFLE(2, 2, 1, 0));
   }
 };
 
@@ -228,8 +247,7 @@ struct ValueColumns {
 
 /// Long rows go through fold_rows, a few at a time for all variables. Else variables take turns, as
 /// many at once as the registers hold: fold_next chooses the loop by where their values stand. With
-/// one loop less, some shapes take up to twice the time, and four times where values are copied
-/// that ValueColumns turns around.
+/// one loop less, some shapes take two to four times as long.
 template <class T, MomentMethod method, int level, bool weighted, bool cross>
 struct Kernel {
   static constexpr uint8_t kept = kept_moments[static_cast<int>(method)][level];
@@ -237,7 +255,8 @@ struct Kernel {
   using Pack = PackOf<T>;
   static constexpr int lanes = lanes_of<Pack>;
   /// So many packs of variables find room in the registers with their moments.
-  static constexpr int most_packs = cross ? 1 : std::min(4, 12 / std::popcount(kept | 1u << mean));
+  static constexpr int most_packs =
+      cross ? 2 : std::clamp(12 / std::popcount(kept | 1u << mean), 2, 4);
 
   template <class V>
   static void read_moments(const Moments<T>& moments, int64_t variable, V (&s)[moment_count]) {
@@ -253,41 +272,41 @@ struct Kernel {
       if (keeps(kept, k)) store(s[k], moments.of[k] + variable);
   }
 
-  /// Folds the observations from i to end - 1 of some packs of variables.
+  /// Folds the observations from i to end - 1 of `width` variables. The last pack ends with them,
+  /// so it may begin within the one before: what both hold comes out the same.
   template <int packs, class Values>
   [[gnu::noinline]] static void fold_packs(const Values& values, int64_t i, int64_t end,
-                                           int64_t variable, int64_t p,
+                                           int64_t variable, int64_t width, int64_t p,
                                            Coefficients<T>& coefficients,
                                            const Moments<T>& moments) {
-    const auto fold = [&](Pack(&s)[moment_count], Pack x, int64_t row, int64_t v)
+    const auto place = [width](int k) {
+      return k < packs - 1 ? int64_t{k} * lanes : width - lanes;
+    };
+    const auto fold = [&](Pack(&s)[moment_count], Pack x, int64_t row, int k)
         __attribute__((always_inline)) {
       const Pack d = fold_powers<method, kept, weighted>(s, x, coefficients, row);
       fold_distances<method, kept, weighted>(s, d, coefficients, row);
-      if constexpr (cross) store(d, moments.distances + row * p + v);
+      if constexpr (cross) store(d, moments.distances + row * p + variable + place(k));
     };
     Pack s[packs][moment_count];
 #pragma GCC unroll 4
-    for (int k = 0; k < packs; ++k) read_moments(moments, variable + k * lanes, s[k]);
+    for (int k = 0; k < packs; ++k) read_moments(moments, variable + place(k), s[k]);
     constexpr int at_once = Values::at_once;
     for (; i + at_once <= end; i += at_once) {
 #pragma GCC unroll 4
       for (int k = 0; k < packs; ++k) {
         Pack rows[at_once];
-        values.read(i, k, rows);
+        values.read(i, place(k), rows);
 #pragma GCC unroll 4
-        for (int j = 0; j < at_once; ++j) fold(s[k], rows[j], i + j, variable + k * lanes);
+        for (int j = 0; j < at_once; ++j) fold(s[k], rows[j], i + j, k);
       }
     }
-#pragma GCC unroll 4
-    for (int k = 0; k < packs; ++k) write_moments(s[k], variable + k * lanes, moments);
     if constexpr (at_once > 1)
-      for (int k = 0; k < packs && i < end; ++k) {
-        const int64_t v = variable + k * lanes;
-        Pack one[moment_count];
-        read_moments(moments, v, one);
-        for (int64_t row = i; row < end; ++row) fold(one, values.row(row, k), row, v);
-        write_moments(one, v, moments);
-      }
+      for (; i < end; ++i)
+#pragma GCC unroll 4
+        for (int k = 0; k < packs; ++k) fold(s[k], values.row(i, place(k)), i, k);
+#pragma GCC unroll 4
+    for (int k = 0; k < packs; ++k) write_moments(s[k], variable + place(k), moments);
   }
 
   /// The same for one variable, whose observations stand together.
@@ -317,24 +336,27 @@ struct Kernel {
     write_moments(s, variable, moments);
   }
 
-  /// Calls fold_packs for a number of packs from 1 to `most`.
+  /// Calls fold_packs for as many packs as `width` variables take, up to `most`.
   template <int most = most_packs, class Values>
-  static void fold_some_packs(int64_t packs, const Values& values, int64_t i, int64_t end,
-                              int64_t variable, int64_t p, Coefficients<T>& coefficients,
-                              const Moments<T>& moments) {
+  static void fold_some(const Values& values, int64_t i, int64_t end, int64_t variable,
+                        int64_t width, int64_t p, Coefficients<T>& coefficients,
+                        const Moments<T>& moments) {
     if constexpr (most > 1)
-      if (packs < most)
-        return fold_some_packs<most - 1>(packs, values, i, end, variable, p, coefficients, moments);
-    fold_packs<most>(values, i, end, variable, p, coefficients, moments);
+      if (width <= (most - 1) * lanes)
+        return fold_some<most - 1>(values, i, end, variable, width, p, coefficients, moments);
+    fold_packs<most>(values, i, end, variable, width, p, coefficients, moments);
   }
 
   /// Folds some observations of all variables, whose values stand together in long rows.
   template <int rows>
   static void fold_rows(const T* x, int64_t stride, int64_t i, int64_t p,
-                        Coefficients<T>& coefficients, const Moments<T>& moments) {
+                        Coefficients<T>& coefficients, const Moments<T>& all_moments) {
+    const Moments<T> moments = all_moments;  // else its addresses are read again for every pack
+    const T* const ahead = x + 16 * stride;
     for_elements<T>(p, [&]<class V>(V, int64_t variable) {
-      // The next rows, of which four packs fill a line.
-      __builtin_prefetch(x + (rows + variable / lanes % 4) * stride + variable);
+      // So long before, rows that come from memory must be asked for. Four packs fill a cache line.
+      if (variable % (4 * lanes) == 0)
+        for (int k = 0; k < rows; ++k) __builtin_prefetch(ahead + k * stride + variable);
       V s[moment_count];
       read_moments(moments, variable, s);
 #pragma GCC unroll 4
@@ -359,40 +381,41 @@ struct Kernel {
     }
   }
 
-  /// Folds `count` observations of some variables, up to most_packs packs, wherever they stand.
-  /// Lanes behind the last variable repeat it.
+  /// Folds `count` observations of some variables, up to most_packs packs, wherever they stand. Two
+  /// or three floats, which fill no pack, repeat the last.
   static void fold_together(const Observations<T>& data, int64_t first, int64_t count,
                             int64_t variable, int64_t together, Coefficients<T>& coefficients,
-                            const Moments<T>& moments) {
-    constexpr int64_t most = most_packs * lanes;
+                            const Moments<T>& all_moments) {
     const int64_t p = data.variables, stride = data.observation_stride;
-    const int64_t packs = (together + lanes - 1) / lanes, width = packs * lanes;
-    const T* x[most];
-    T repeated[moment_count][most];
-    Moments<T> padded = moments;
+    const int64_t width = std::max<int64_t>(together, lanes);
+    const T* x[most_packs * lanes];
     for (int64_t k = 0; k < width; ++k) x[k] = data.at(variable + std::min(k, together - 1), first);
-    for (int k = 0; k < moment_count; ++k) {
-      padded.of[k] += variable;
-      if (together == width || !keeps(kept | 1 << mean, k)) continue;
-      for (int64_t v = 0; v < width; ++v) repeated[k][v] = padded.of[k][std::min(v, together - 1)];
-      padded.of[k] = repeated[k];
+    Moments<T> moments = all_moments;
+    T repeated[moment_count][lanes];
+    for (int k = 0; k < moment_count && together < width; ++k) {
+      if (!keeps(kept | 1 << mean, k)) continue;
+      for (int64_t v = 0; v < width; ++v) repeated[k][v] = moments.of[k][std::min(v, together - 1)];
+      moments.of[k] = repeated[k];
     }
-    if constexpr (cross) padded.distances += variable;
     if (stride == 1) {
-      fold_some_packs(packs, ValueColumns<T>{x}, 0, count, 0, p, coefficients, padded);
+      fold_some(ValueColumns<T>{x}, 0, count, variable, width, p, coefficients, moments);
     } else {
-      T room[most * moment_tile];
-      for (int64_t i = 0, end; i < count; i = end) {
+      int64_t i = 0;
+      if constexpr (std::is_same_v<T, float>)  // behind the last row, nothing may stand
+        if (together < width && in_rows(data))
+          fold_packs<1>(FewInRows{x[0], stride, p}, 0, i = count - 1, 0, width, p, coefficients,
+                        moments);
+      T room[most_packs * lanes * moment_tile];
+      for (int64_t end; i < count; i = end) {
         end = std::min(i + moment_tile, count);
         for (int64_t k = 0; k < width; ++k)
           for (int64_t j = i; j < end; ++j) room[(j - i) * width + k] = x[k][j * stride];
-        fold_some_packs(packs, ValueRows<T>{room - i * width, width}, i, end, 0, p, coefficients,
-                        padded);
+        fold_some(ValueRows<T>{room - i * width, width}, i, end, variable, width, p, coefficients,
+                  moments);
       }
     }
-    if (together == width) return;
-    for (int k = 0; k < moment_count; ++k)
-      if (keeps(kept, k)) std::copy_n(repeated[k], together, moments.of[k] + variable);
+    for (int k = 0; k < moment_count && together < width; ++k)
+      if (keeps(kept, k)) std::copy_n(repeated[k], together, all_moments.of[k]);
   }
 
   /// Folds `count` observations of the next variables, as many as go side by side. Returns their
@@ -400,20 +423,20 @@ struct Kernel {
   static int64_t fold_next(const Observations<T>& data, int64_t first, int64_t count,
                            int64_t variable, Coefficients<T>& coefficients,
                            const Moments<T>& moments) {
-    const int64_t p = data.variables, left = p - variable, stride = data.observation_stride;
+    const int64_t p = data.variables, stride = data.observation_stride;
     const T* const x = data.at(variable, first);
-    if (left == 1 || (cross && left < lanes)) {
+    if (p == 1 || (cross && p < lanes)) {
       stride == 1 ? fold_single(x, 0, count, variable, p, coefficients, moments)
                   : fold_apart(x, stride, count, variable, p, coefficients, moments);
       return 1;
     }
-    if (left >= lanes && data.variable_stride == 1 && data.chosen == nullptr) {
-      const int64_t packs = std::min<int64_t>(left / lanes, most_packs);
-      fold_some_packs(packs, ValueRows<T>{x, stride}, 0, count, variable, p, coefficients, moments);
-      return packs * lanes;
-    }
-    const int64_t together = std::min<int64_t>(left, most_packs * lanes);
-    fold_together(data, first, count, variable, together, coefficients, moments);
+    int64_t together = std::min<int64_t>(p - variable, most_packs * lanes);
+    // What is left must fill a pack of its own.
+    if (const int64_t rest = p - variable - together; rest > 0 && rest < lanes) together -= lanes;
+    if (in_rows(data) && p >= lanes)
+      fold_some(ValueRows<T>{x, stride}, 0, count, variable, together, p, coefficients, moments);
+    else
+      fold_together(data, first, count, variable, together, coefficients, moments);
     return together;
   }
 
@@ -468,7 +491,7 @@ struct Kernel {
     if (!one_pass && moments.weight > 0) scale(p, moments.weight, moments);
     if (weighted)
       while (first < end && data.weights[first] == 0) ++first;
-    const bool by_rows = data.by_observation() && data.chosen == nullptr && row_bytes > 512;
+    const bool by_rows = in_rows(data) && row_bytes > 512;
     // Rows that are longer than what one loop takes of them stay in the cache for the next loops. A
     // single variable would have to wait for the coefficients of many observations.
     const bool in_tiles =
