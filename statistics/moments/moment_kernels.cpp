@@ -150,31 +150,50 @@ template <MomentMethod method, uint8_t kept, bool weighted, class X, class V>
   }
 }
 
-/// Adds the products of the variables in V with `rows` others to the lower triangle.
-template <class V, int rows, class T>
+/// Adds the products of the variables in some packs V with `rows` others to the lower triangle.
+template <class V, int packs, int rows, class T>
 static void multiply(int64_t count, int64_t row, int64_t column, int64_t p, const T* g,
                      const Moments<T>& moments) {
-  V c[rows];
+  constexpr int lanes = lanes_of<V>;
+  V c[rows][packs];
   T* const corner = moments.cross + row * p + column;
 #pragma GCC unroll 4
-  for (int j = 0; j < rows; ++j) c[j] = load<V>(corner + j * p);
+  for (int j = 0; j < rows; ++j)
+#pragma GCC unroll 2
+    for (int k = 0; k < packs; ++k) c[j][k] = load<V>(corner + j * p + k * lanes);
   for (int64_t i = 0; i < count; ++i) {
     const T* const d = moments.distances + i * p;
-    const V scaled = load<V>(d + column) * g[i];
+#pragma GCC unroll 2
+    for (int k = 0; k < packs; ++k) {
+      const V scaled = load<V>(d + column + k * lanes) * g[i];
 #pragma GCC unroll 4
-    for (int j = 0; j < rows; ++j) c[j] = (scaled * d[row + j]) + c[j];
+      for (int j = 0; j < rows; ++j) c[j][k] = (scaled * d[row + j]) + c[j][k];
+    }
   }
 #pragma GCC unroll 4
-  for (int j = 0; j < rows; ++j) store(c[j], corner + j * p);
+  for (int j = 0; j < rows; ++j)
+#pragma GCC unroll 2
+    for (int k = 0; k < packs; ++k) store(c[j][k], corner + j * p + k * lanes);
+}
+
+/// The same with all variables from the first of the packs on.
+template <class V, int packs, class T>
+static void multiply_columns(int64_t count, int64_t column, int64_t p, const T* g,
+                             const Moments<T>& moments) {
+  int64_t row = column;
+  for (; row + 4 <= p; row += 4) multiply<V, packs, 4>(count, row, column, p, g, moments);
+  for (; row < p; ++row) multiply<V, packs, 1>(count, row, column, p, g, moments);
 }
 
 /// Adds the products of the distances in some observations to the lower triangle.
 template <class T>
 static void multiply_distances(int64_t count, int64_t p, const T* g, const Moments<T>& moments) {
-  for_elements<T>(p, [&]<class V>(V, int64_t column) {
-    int64_t row = column;
-    for (; row + 4 <= p; row += 4) multiply<V, 4>(count, row, column, p, g, moments);
-    for (; row < p; ++row) multiply<V, 1>(count, row, column, p, g, moments);
+  using Pack = PackOf<T>;
+  int64_t column = 0;
+  for (; column + 2 * lanes_of<Pack> <= p; column += 2 * lanes_of<Pack>)
+    multiply_columns<Pack, 2>(count, column, p, g, moments);
+  for_elements<T>(p - column, [&]<class V>(V, int64_t k) {
+    multiply_columns<V, 1>(count, column + k, p, g, moments);
   });
 }
 
