@@ -197,25 +197,22 @@ static int32_t keep_lower_orders(Call<T>& call, bool has_earlier_results) {
   return RSG_SS_OK;
 }
 
-/// What makes a central sum of squares an unbiased variance: n - 1 without weights.
+/// What makes a central sum of squares an unbiased variance: n - 1 without weights. About a given
+/// mean a single observation has a variance too, from which later calls can go on. In the precision
+/// of the task: later calls must find the same in the weights that it keeps.
 template <class T>
-static T degrees_of_freedom(const Moments<double>& moments) {
+static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments) {
   const T W = static_cast<T>(moments.weight), W2 = static_cast<T>(moments.squared_weight);
-  return (W * W - W2) / W;
+  const T freedom = (W * W - W2) / W;
+  return freedom == 0 && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
 }
 
 /// Reads running moments back from the results that they gave.
 template <class T>
 static void read_results(const Call<T>& call, Moments<double>& moments) {
-  const double W = moments.weight, freedom = degrees_of_freedom<double>(moments);
-  // A single observation has no variance: its distance from the mean is 0, that from a given mean
-  // is lost. Whether there was one is asked as when it was written: the square of a weight that is
-  // kept as a float isn't that of doubles.
-  const bool single = degrees_of_freedom<T>(moments) == 0;
-  const auto central_sum = [&](double variance) {
-    if (!single) return variance * freedom;
-    return call.uses(RSG_SS_KNOWN_MEAN) ? std::numeric_limits<double>::quiet_NaN() : 0;
-  };
+  const double W = moments.weight, freedom = degrees_of_freedom(call, moments);
+  // A single observation has no variance, and is its own mean.
+  const auto central_sum = [=](double variance) { return freedom == 0 ? 0 : variance * freedom; };
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const int64_t v = call.included[i];
     for (int k = 0; k < 4; ++k) {
@@ -256,7 +253,7 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
 /// Writes the results of all variables, in the precision of the task from here on.
 template <class T>
 static void write_results(const Call<T>& call, const Moments<double>& moments) {
-  const T W = static_cast<T>(moments.weight), freedom = degrees_of_freedom<T>(moments);
+  const T W = static_cast<T>(moments.weight), freedom = degrees_of_freedom(call, moments);
   const bool fast = call.uses(RSG_SS_FAST);
   const auto average = [&](int k, int64_t v) { return static_cast<T>(moments.of[mean + k][v]); };
   // Central sums and moments of order k + 2.
@@ -326,7 +323,7 @@ static void write_results(const Call<T>& call, const Moments<double>& moments) {
 /// call goes on.
 template <class T>
 static void write_matrices(const Call<T>& call, const Moments<double>& moments) {
-  const T factor = moments.weight > 0 ? 1 / degrees_of_freedom<T>(moments) : 1;
+  const T factor = moments.weight > 0 ? 1 / degrees_of_freedom(call, moments) : 1;
   const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
   const int64_t q = call.included.count();
   const auto C = [&](int64_t a, int64_t b) { return static_cast<T>(moments.cross[b * q + a]); };

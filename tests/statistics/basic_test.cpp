@@ -308,8 +308,8 @@ TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
   EXPECT_NEAR(results.vector[kurtosis][0], exact.vectors[0][kurtosis], 1e-3);
 }
 
-/// One observation has no variance, which says nothing of its distance from a given mean.
-TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
+/// Also from one observation, whose variance is 0 / 0 about its own mean.
+TYPED_TEST(BasicEstimates, GoOnAboutAGivenMean) {
   using T = TypeParam;
   for (const rsgSSEstimateMask sums : {0u, RSG_SS_CENTRAL_SUM_2}) {
     Data<T> data(1, 1, RSG_SS_BY_VARIABLE, {3, 5, 6});
@@ -323,10 +323,22 @@ TYPED_TEST(BasicEstimates, GoOnAboutAGivenMeanFromSumsOnly) {
           0);
       data.task.x = &data.x[1];
     }
-    const T variance = results.vector[central_2][0];
-    EXPECT_TRUE(sums == 0 ? std::isnan(variance) : variance == 13) << variance;
+    EXPECT_EQ(results.vector[central_2][0], 13);
     EXPECT_NEAR(results.vector[central_3][0], 92 / 3.0, 20 * this->epsilon);
   }
+  // The second weight is nearly lost in the sum of the first two.
+  Data<T> data(1, 4, RSG_SS_BY_VARIABLE, {3, 1, 0.5, 0.25}, {T(0.7), T(2e-7), 1, 1});
+  Results<T> results(data.task, 1);
+  results.vector[mean][0] = 0;
+  const Exact exact(data, results.vector[mean].data());
+  data.n = 2;
+  for (const int first : {0, 2}) {
+    data.task.x = &data.x[first], data.task.weights = &data.weights[first];
+    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_2, RSG_SS_KNOWN_MEAN,
+                                   &test::serial_threader),
+              0);
+  }
+  expect_results(results, exact, 20 * this->epsilon, RSG_SS_CENTRAL_MOMENT_2);
 }
 
 TYPED_TEST(BasicEstimates, LeaveExcludedVariablesAlone) {
