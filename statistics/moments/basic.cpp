@@ -182,7 +182,7 @@ static uint8_t needed_moments(const Call<T>& call, MomentMethod method) {
 
 /// In one pass, every central sum moves with those of lower order. For later calls their results
 /// are kept too, where the task has room: averages of powers tell them badly when the mean is far
-/// from 0. The status is an error when the results of earlier calls do not tell one of them.
+/// from 0. The status is an error when the results of earlier calls cannot tell one of them.
 template <class T>
 static int32_t keep_lower_orders(Call<T>& call, bool has_earlier_results) {
   bool needed = false;
@@ -207,12 +207,29 @@ static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments)
   return freedom == 0 && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
 }
 
-/// Reads running moments back from the results that they gave.
+/// A central moment that no earlier result holds, from averages of powers: a NaN when the mean is
+/// so far from 0 that their rounding hides more than a hundredth of it. The central sum of a higher
+/// order tells how far the values spread.
 template <class T>
-static void read_results(const Call<T>& call, Moments<double>& moments) {
+static double told_by_averages(int order, const Moments<double>& moments, int64_t k,
+                               int higher_order) {
+  constexpr double epsilon = std::numeric_limits<T>::epsilon();
+  const double higher = moments.of[central_2 + higher_order - 2][k] / moments.weight;
+  const double spread = std::pow(std::fabs(higher), 1. / higher_order);
+  const double distance = std::fabs(moments.of[mean][k]) / spread;
+  if (std::pow(distance, order) < 0.01 / epsilon) return central_moment<double>(order, moments, k);
+  // The spread of a constant is nothing but rounding.
+  return distance < std::pow(epsilon, -2. / 3) ? std::numeric_limits<double>::quiet_NaN() : 0;
+}
+
+/// Reads running moments back from the results that they gave. The status is an error when these
+/// don't tell one that a pass needs.
+template <class T>
+static int32_t read_results(const Call<T>& call, Moments<double>& moments) {
   const double W = moments.weight, freedom = degrees_of_freedom(call, moments);
   // A single observation has no variance, and is its own mean.
   const auto central_sum = [=](double variance) { return freedom == 0 ? 0 : variance * freedom; };
+  const bool one_pass = call.uses(RSG_SS_ONE_PASS) && !call.converts();
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const int64_t v = call.included[i];
     for (int k = 0; k < 4; ++k) {
@@ -221,17 +238,22 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
       else if (const T* const average = call.result(averages[k]))
         moments.of[mean + k][i] = average[v];
     }
-    for (int k = 0; k < 3; ++k) {
+    int highest = 0;  // the order of the first central sum that a result holds
+    for (int order = 4; order >= 2; --order) {
+      const int k = order - 2;
       double& M = moments.of[central_2 + k][i];
-      if (const T* const sum = call.result(central_sums[k]))
-        M = sum[v];
-      else if (const T* const moment = call.result(central_moments[k]))
-        M = k > 0 ? moment[v] * W : central_sum(moment[v]);
-      else if (call.has(averages_up_to[k]))
-        M = W * central_moment<double>(k + 2, moments, i);
+      const T* const sum = call.result(central_sums[k]);
+      const T* const moment = call.result(central_moments[k]);
+      if (sum != nullptr || moment != nullptr) {
+        M = sum != nullptr ? sum[v] : k > 0 ? moment[v] * W : central_sum(moment[v]);
+        if (highest == 0) highest = order;
+      } else if (one_pass && highest > 0) {
+        M = W * told_by_averages<T>(order, moments, i, highest);
+        if (std::isnan(M)) return items[item::place(central_moments[k])].missing;
+      }
     }
   }
-  if (!call.needs_products()) return;
+  if (!call.needs_products()) return RSG_SS_OK;
   const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
   const int64_t q = call.included.count();
   for (int64_t b = 0; b < q; ++b) {
@@ -248,6 +270,7 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
         C = central_sum(cor.get(i, j) * root);
     }
   }
+  return RSG_SS_OK;
 }
 
 /// Writes the results of all variables, in the precision of the task from here on.
@@ -343,15 +366,15 @@ static void write_matrices(const Call<T>& call, const Moments<double>& moments) 
 /// Begins with the moments of earlier calls, or with those to be converted. Without weights, the
 /// latter are of n observations.
 template <class T>
-static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<double>& moments) {
+static int32_t read_earlier_moments(const Call<T>& call, int64_t n, Moments<double>& moments) {
   const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
   if (weight_sums != nullptr && (call.converts() || weight_sums[0] > 0))
     moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
   else if (call.converts())
     moments.weight = moments.squared_weight = static_cast<T>(n);
   else
-    return;
-  read_results(call, moments);
+    return RSG_SS_OK;
+  return read_results(call, moments);
 }
 
 /// Adds the observations to the moments, and their weights to those that the task keeps.
@@ -428,8 +451,9 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   double* const memory = scratch.take(moments_size(q, call.needs_products()));
   if (memory == nullptr) return RSG_SS_NO_MEMORY;
   Moments<double> moments = empty_moments(memory, q, call.needs_products());
-  read_earlier_moments(call, n, moments);
-  if (!call.converts()) status = add_observations(call, data, n, *threader, moments);
+  status = read_earlier_moments(call, n, moments);
+  if (status == RSG_SS_OK && !call.converts())
+    status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;
 
   // What was given is not written again.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <limits>
@@ -289,7 +290,8 @@ TYPED_TEST(BasicEstimates, GoOnFromBlockToBlock) {
       RSG_SS_NO_CENTRAL_SUM_2);
 }
 
-/// The kurtosis of later blocks needs a third central sum that averages of powers do not tell here.
+/// The kurtosis of later blocks needs a third central sum that averages of powers do not tell here,
+/// but for constants.
 TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
   using T = TypeParam;
   constexpr int64_t n = 1000;
@@ -306,6 +308,36 @@ TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
         0);
   }
   EXPECT_NEAR(results.vector[kurtosis][0], exact.vectors[0][kurtosis], 1e-3);
+
+  data.n = 700, data.task.observations = &data.n;
+  data.task.central_moment_3 = data.task.central_sum_3 = nullptr;
+  const auto go_on = [&] {
+    return Statistics<T>::basic(&data.task, RSG_SS_KURTOSIS, RSG_SS_ONE_PASS,
+                                &test::serial_threader);
+  };
+  EXPECT_EQ(go_on(), RSG_SS_NO_CENTRAL_MOMENT_3);
+  results.weight_sums = {};
+  std::fill(data.x.begin(), data.x.end(), T(1e6 / 3));
+  for (int block = 0; block < 3; ++block) EXPECT_EQ(go_on(), RSG_SS_OK);
+}
+
+/// Here averages of powers just tell the variance, which the third moment of later blocks needs.
+TYPED_TEST(BasicEstimates, GoOnWithAThirdMomentAlone) {
+  using T = TypeParam;
+  constexpr int64_t n = 1000;
+  Data<T> data(1, n, RSG_SS_BY_VARIABLE, normal_numbers<T>(n, sizeof(T) == 8 ? 4e6 : 170));
+  std::sort(data.x.begin(), data.x.end());
+  const Exact exact(data);
+  Results<T> results(data.task, 1);
+  data.task.central_moment_2 = data.task.central_sum_2 = nullptr;
+  data.n = n / 2;
+  for (const int64_t first : {int64_t{0}, data.n}) {
+    data.task.x = &data.x[first];
+    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_3, RSG_SS_ONE_PASS,
+                                   &test::serial_threader),
+              0);
+  }
+  EXPECT_NEAR(results.vector[central_3][0], exact.vectors[0][central_3], 0.1);
 }
 
 /// Also from one observation, whose variance is 0 / 0 about its own mean.
