@@ -200,11 +200,23 @@ static int32_t keep_lower_orders(Call<T>& call, bool has_earlier_results) {
 /// What makes a central sum of squares an unbiased variance: n - 1 without weights. About a given
 /// mean a single observation has a variance too, from which later calls can go on. In the precision
 /// of the task: later calls must find the same in the weights that it keeps.
+///
+/// The squares of tiny or huge weights leave the range, their shares in the sum don't. `weights`
+/// are those of all n observations; null where there are none, or where earlier calls had some.
 template <class T>
-static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments) {
+static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments,
+                            const T* weights = nullptr, int64_t n = 0) {
   const T W = static_cast<T>(moments.weight), W2 = static_cast<T>(moments.squared_weight);
-  const T freedom = (W * W - W2) / W;
-  return freedom == 0 && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
+  T freedom = (W * W - W2) / W;
+  if (weights != nullptr &&
+      !(std::isfinite(W * W) && std::isnormal(W2 * std::numeric_limits<T>::epsilon()))) {
+    T squares = 0;
+    for (int64_t i = 0; i < n; ++i) squares += (weights[i] / W) * (weights[i] / W);
+    freedom = W * (1 - squares);
+  }
+  // Squares that have vanished hide how many observations there were.
+  const bool is_single = freedom == 0 && (W2 > 0 || weights != nullptr);
+  return is_single && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
 }
 
 /// A central moment that no earlier result holds, from averages of powers: a NaN when the mean is
@@ -275,8 +287,8 @@ static int32_t read_results(const Call<T>& call, Moments<double>& moments) {
 
 /// Writes the results of all variables, in the precision of the task from here on.
 template <class T>
-static void write_results(const Call<T>& call, const Moments<double>& moments) {
-  const T W = static_cast<T>(moments.weight), freedom = degrees_of_freedom(call, moments);
+static void write_results(const Call<T>& call, const Moments<double>& moments, T freedom) {
+  const T W = static_cast<T>(moments.weight);
   const bool fast = call.uses(RSG_SS_FAST);
   const auto average = [&](int k, int64_t v) { return static_cast<T>(moments.of[mean + k][v]); };
   // Central sums and moments of order k + 2.
@@ -345,8 +357,8 @@ static void write_results(const Call<T>& call, const Moments<double>& moments) {
 /// Writes the matrices. The diagonal of the correlation holds the variances, from which a later
 /// call goes on.
 template <class T>
-static void write_matrices(const Call<T>& call, const Moments<double>& moments) {
-  const T factor = moments.weight > 0 ? 1 / degrees_of_freedom(call, moments) : 1;
+static void write_matrices(const Call<T>& call, const Moments<double>& moments, T freedom) {
+  const T factor = moments.weight > 0 ? 1 / freedom : 1;
   const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
   const int64_t q = call.included.count();
   const auto C = [&](int64_t a, int64_t b) { return static_cast<T>(moments.cross[b * q + a]); };
@@ -452,17 +464,19 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   if (memory == nullptr) return RSG_SS_NO_MEMORY;
   Moments<double> moments = empty_moments(memory, q, call.needs_products());
   status = read_earlier_moments(call, n, moments);
+  const bool is_first = moments.weight == 0;
   if (status == RSG_SS_OK && !call.converts())
     status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;
+  const T freedom = degrees_of_freedom(call, moments, is_first ? data.weights : nullptr, n);
 
   // What was given is not written again.
   if (call.converts())
     call.required &= ~item::sums;
   else if (call.uses(RSG_SS_KNOWN_MEAN))
     call.required &= ~item::mean;
-  write_results(call, moments);
-  if (call.needs_products()) write_matrices(call, moments);
+  write_results(call, moments, freedom);
+  if (call.needs_products()) write_matrices(call, moments, freedom);
   return RSG_SS_OK;
 }
 

@@ -54,10 +54,10 @@ static inline void take_coefficients(V W, V w, int64_t i, Coefficients<T>& c) {
   }
 }
 
-/// The same where all weights together are so small that 1/(W+w) or its square is infinite: their
-/// ratios take the place of the weights.
+/// The same where all weights together are so small or large that the square of 1/(W+w) or of W
+/// leaves the range: their ratios take the place of the weights.
 template <class T>
-static void take_small_coefficients(T W, int64_t i, Coefficients<T>& c) {
+static void take_coefficients_by_ratios(T W, int64_t i, Coefficients<T>& c) {
   const T w = c.own_weights[i], q = w / (W + w), f = W / (W + w);
   c.own_weights[i] = q, c.r[i] = 1, c.f[i] = f, c.g[i] = q * W;
   c.a3[i] = q * f * (W - w), c.a4[i] = c.g[i] * (f * f - f * q + q * q);
@@ -478,10 +478,14 @@ struct Kernel {
           take_coefficients<true, fourth_order>(load<V>(before + i), load<V>(c.own_weights + i), i,
                                                 c);
         });
-        // True of no weights but those that begin below 1e-19, or 1e-154 in doubles.
+        // True of no weights but those that begin below 1e-19 or end above 1e19; in doubles 1e-154
+        // and 1e154.
         const T least = std::sqrt(std::numeric_limits<T>::min());
-        for (int64_t i = 0; i < count && std::fabs(before[i] + c.own_weights[i]) < least; ++i)
-          take_small_coefficients(before[i], i, c);
+        const auto sum = [&](int64_t i) { return std::fabs(before[i] + c.own_weights[i]); };
+        for (int64_t i = 0; i < count && sum(i) < least; ++i)
+          take_coefficients_by_ratios(before[i], i, c);
+        for (int64_t i = count - 1; i >= 0 && sum(i) > 1 / least; --i)
+          take_coefficients_by_ratios(before[i], i, c);
         c.w = c.own_weights;
       }
     } else {

@@ -44,8 +44,8 @@ constexpr Row vectors[] = {{RSG_SS_MEAN, &rsgSSTask::mean},
                            {RSG_SS_CENTRAL_SUM_3, &rsgSSTask::central_sum_3},
                            {RSG_SS_CENTRAL_SUM_4, &rsgSSTask::central_sum_4}};
 constexpr int vector_count = std::size(vectors);
-constexpr int mean = 0, central_2 = 4, central_3 = 5, central_4 = 6, kurtosis = 7, skewness = 8,
-              sum = 10;  // places there
+constexpr int mean = 0, raw_4 = 3, central_2 = 4, central_3 = 5, central_4 = 6, kurtosis = 7,
+              skewness = 8, sum = 10;  // places there
 constexpr Row matrices[] = {{RSG_SS_COV, &rsgSSTask::cov},
                             {RSG_SS_COR, &rsgSSTask::cor},
                             {RSG_SS_CROSS_PRODUCT, &rsgSSTask::cross_product}};
@@ -631,23 +631,30 @@ TYPED_TEST(BasicEstimates, HoldForValuesAndWeightsOfAnySize) {
   }
 }
 
-/// Neither tiny weights nor a negative sum of the first ones take a fourth power out of the range.
+/// Neither tiny or huge weights nor a negative sum of the first ones take a fourth power out of the
+/// range, and they have a variance.
 TYPED_TEST(BasicEstimates, InOnePassHoldForFourthPowersOfAnyWeight) {
   using T = TypeParam;
   constexpr bool wide = std::is_same_v<T, double>;
-  constexpr T scale = wide ? 0x1p235 : 0x1p24, least = wide ? 0x1p-520 : 0x1p-66;
+  constexpr T scale = wide ? 0x1p235 : 0x1p24;
+  constexpr T least = wide ? 0x1p-600 : 0x1p-80, most = wide ? 0x1p530 : 0x1p70;
   const struct {
     std::vector<T> weights;
-    T raw_moment_4;
-  } cases[] = {{{-1, 3, 1}, 76}, {{least, 3 * least, least}, 52}};
+    T raw_moment_4, variance;
+  } cases[] = {{{-1, 3, 1}, 76, -4},
+               {{least, 3 * least, least}, 52, T(8. / 7)},
+               {{most, 3 * most, most}, 52, T(8. / 7)}};
   for (const auto& test : cases) {
     Data<T> data(1, 3, RSG_SS_BY_VARIABLE, {2 * scale, 3 * scale, scale}, test.weights);
-    T result;
-    data.task.raw_moment_4 = &result;
-    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_RAW_MOMENT_4, RSG_SS_ONE_PASS,
-                                   &test::serial_threader),
+    Results<T> results(data.task, 1);
+    data.task.weight_sums = nullptr;
+    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_RAW_MOMENT_4 | RSG_SS_CENTRAL_MOMENT_2,
+                                   RSG_SS_ONE_PASS, &test::serial_threader),
               0);
-    EXPECT_NEAR(result / (scale * scale * scale * scale), test.raw_moment_4, 500 * this->epsilon);
+    const T square = scale * scale;
+    EXPECT_NEAR(results.vector[raw_4][0] / (square * square), test.raw_moment_4,
+                500 * this->epsilon);
+    EXPECT_NEAR(results.vector[central_2][0] / square, test.variance, 50 * this->epsilon);
   }
 }
 
