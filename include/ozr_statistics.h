@@ -526,17 +526,24 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
 /* Moments, sums, variances, covariances and correlations, by RSG_SS_ONE_PASS, RSG_SS_FAST or
  * RSG_SS_KNOWN_MEAN, or one of the two conversions. Variances and covariances are divided by
  * W - W2/W, W being the sum of the weights and W2 that of their squares, so by n - 1 without
- * weights, about a known mean too; all other moments by W. In floats, one pass may leave a mean off
- * by some millionths of itself.
+ * weights, about a known mean too (there a single observation by W); all other moments by W. In
+ * floats, one pass may leave a mean off by some millionths of itself, and a variance by a
+ * thousandth where the mean is 10000 deviations from 0: a mean by RSG_SS_FAST, and a variance about
+ * it by RSG_SS_KNOWN_MEAN, keep these digits. The correlations of a constant variable are noise.
  *
  * Results are made from others, whose fields must be set too: covariances, correlations, central
  * sums and cross-products from the mean; central moments of order k from the mean and the raw
  * moments up to k, as with RSG_SS_FAST central sums; variation, skewness and kurtosis from the
  * mean and the raw and central moments of order 2, of 2 and 3, and of 2 to 4 (central: 2 and 4).
+ * Conversions take the mean for these three from its field, as it is, unless RSG_SS_MEAN is asked
+ * for as well.
  *
  * Field weight_sums, which begins as two zeros, lets results go on from call to call: those of
  * earlier observations are read first, and in one pass central moments of lower order are written
- * along where the task has room for them. */
+ * along where the task has room for them. Set central_moment_3 for a kurtosis or a fourth moment,
+ * from the first call on: without it, raw moments must tell it, which they don't when the mean is
+ * far from 0, in floats from some 50 deviations on. Then the next call changes nothing, and its
+ * status names the field. */
 OZR_EXPORT rsgSSRoutine _rsgdSSBasic, _rsgsSSBasic;
 
 /* Minima and maxima, by RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they begin as
