@@ -240,12 +240,6 @@ struct ValueColumns {
     for (int k = 0; k < at_once; ++k) rows[k] = load<Pack>(x[variable + k] + i);
     transpose(rows);
   }
-  Pack row(int64_t i, int64_t variable) const {
-    Pack values;
-#pragma GCC unroll 4
-    for (int k = 0; k < at_once; ++k) values[k] = x[variable + k][i];
-    return values;
-  }
 };
 
 /// The same for two or three floats, of which the last is repeated: what stands behind them is read
@@ -311,7 +305,7 @@ struct Kernel {
 #pragma GCC unroll 4
     for (int k = 0; k < packs; ++k) read_moments(moments, variable + place(k), s[k]);
     constexpr int at_once = Values::at_once;
-    for (; i + at_once <= end; i += at_once) {
+    for (; i < end; i += at_once) {
 #pragma GCC unroll 4
       for (int k = 0; k < packs; ++k) {
         Pack rows[at_once];
@@ -320,10 +314,6 @@ struct Kernel {
         for (int j = 0; j < at_once; ++j) fold(s[k], rows[j], i + j, k);
       }
     }
-    if constexpr (at_once > 1)
-      for (; i < end; ++i)
-#pragma GCC unroll 4
-        for (int k = 0; k < packs; ++k) fold(s[k], values.row(i, place(k)), i, k);
 #pragma GCC unroll 4
     for (int k = 0; k < packs; ++k) write_moments(s[k], variable + place(k), moments);
   }
@@ -416,22 +406,21 @@ struct Kernel {
       for (int64_t v = 0; v < width; ++v) repeated[k][v] = moments.of[k][std::min(v, together - 1)];
       moments.of[k] = repeated[k];
     }
-    if (stride == 1) {
-      fold_some(ValueColumns<T>{x}, 0, count, variable, width, p, coefficients, moments);
-    } else {
-      int64_t i = 0;
-      if constexpr (std::is_same_v<T, float>)  // behind the last row, nothing may stand
-        if (together < width && in_rows(data))
-          fold_packs<1>(FewInRows{x[0], stride, p}, 0, i = count - 1, 0, width, p, coefficients,
-                        moments);
-      T room[most_packs * lanes * moment_tile];
-      for (int64_t end; i < count; i = end) {
-        end = std::min(i + moment_tile, count);
-        for (int64_t k = 0; k < width; ++k)
-          for (int64_t j = i; j < end; ++j) room[(j - i) * width + k] = x[k][j * stride];
-        fold_some(ValueRows<T>{room - i * width, width}, i, end, variable, width, p, coefficients,
-                  moments);
-      }
+    int64_t i = 0;
+    if (stride == 1 && count >= lanes)
+      fold_some(ValueColumns<T>{x}, 0, i = count / lanes * lanes, variable, width, p, coefficients,
+                moments);
+    if constexpr (std::is_same_v<T, float>)  // behind the last row, nothing may stand
+      if (together < width && in_rows(data))
+        fold_packs<1>(FewInRows{x[0], stride, p}, 0, i = count - 1, 0, width, p, coefficients,
+                      moments);
+    T room[most_packs * lanes * moment_tile];
+    for (int64_t end; i < count; i = end) {
+      end = std::min(i + moment_tile, count);
+      for (int64_t k = 0; k < width; ++k)
+        for (int64_t j = i; j < end; ++j) room[(j - i) * width + k] = x[k][j * stride];
+      fold_some(ValueRows<T>{room - i * width, width}, i, end, variable, width, p, coefficients,
+                moments);
     }
     for (int k = 0; k < moment_count && together < width; ++k)
       if (keeps(kept, k)) std::copy_n(repeated[k], together, all_moments.of[k]);
