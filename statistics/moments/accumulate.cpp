@@ -57,7 +57,7 @@ static void merge(int64_t p, Moments<double>& a, const Moments<T>& b, bool given
     const double d = distance(v), d2 = d * d;
     double &M2 = a.of[central_2][v], &M3 = a.of[central_3][v], &M4 = a.of[central_4][v];
     const double M2b = b.of[central_2][v], M3b = b.of[central_3][v], M4b = b.of[central_4][v];
-    if (d == 0) {  // as about a given mean, when M2 may be lost
+    if (d == 0) {  // as about a given mean, when an infinite M2 must not spoil M3 and M4
       M2 += M2b, M3 += M3b, M4 += M4b;
       continue;
     }
@@ -198,8 +198,12 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
   T* const work = slices.memory + thread * slices.size_per_thread;
   if constexpr (std::is_same_v<T, double>) {
     if (!multiplies) {
-      part.distances = work;
-      return fold(data, first, end, part);
+      // The kernel writes its weights again and again: not where other threads read theirs.
+      Moments<double> own = part;
+      own.distances = work;
+      fold(data, first, end, own);
+      part = own;
+      return;
     }
   }
   for (int64_t i = first; i < end;) {
@@ -228,7 +232,9 @@ static void fold_slice(const Slices<T>& slices, int64_t thread) {
 template <class T>
 int32_t accumulate(const Accumulation<T>& task, const ThreaderTable& threader,
                    Moments<double>& total) {
-  const int64_t p = task.data.variables, size = moments_size(p, task.cross_products);
+  // Whole cache lines for each thread.
+  const int64_t p = task.data.variables;
+  const int64_t size = (moments_size(p, task.cross_products) + 15) / 16 * 16;
   const bool given_mean = task.method == MomentMethod::known_mean;
   Slices<T> slices{task, total};
   slices.threads =
