@@ -219,25 +219,43 @@ static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments,
   return is_single && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
 }
 
-/// A central moment that no earlier result holds, from averages of powers: a NaN when the mean is
-/// so far from 0 that their rounding hides more than a hundredth of it. The central sum of a higher
-/// order tells how far the values spread.
+/// A central moment that no earlier result holds, from averages of powers. That of a constant,
+/// whose central sums are nothing but rounding, is 0: `higher_order` is that of one which a result
+/// holds.
 template <class T>
 static double told_by_averages(int order, const Moments<double>& moments, int64_t k,
                                int higher_order) {
-  constexpr double epsilon = std::numeric_limits<T>::epsilon();
   const double higher = moments.of[central_2 + higher_order - 2][k] / moments.weight;
-  const double spread = std::pow(std::fabs(higher), 1. / higher_order);
-  const double distance = std::fabs(moments.of[mean][k]) / spread;
-  if (std::pow(distance, order) < 0.01 / epsilon) return central_moment<double>(order, moments, k);
-  // The spread of a constant is nothing but rounding.
-  return distance < std::pow(epsilon, -2. / 3) ? std::numeric_limits<double>::quiet_NaN() : 0;
+  const double rounding =
+      std::pow(std::numeric_limits<T>::epsilon(), 2. / 3) * std::fabs(moments.of[mean][k]);
+  return std::fabs(higher) > std::pow(rounding, higher_order)
+             ? central_moment<double>(order, moments, k)
+             : 0;
 }
 
-/// Reads running moments back from the results that they gave. The status is an error when these
-/// don't tell one that a pass needs.
+/// Whether the fourth central sums bear that earlier results had to tell the third by averages of
+/// powers: not when the mean is so far from 0 that their rounding, which moves the fourth sum as
+/// the mean moves, makes more than a hundredth of it.
 template <class T>
-static int32_t read_results(const Call<T>& call, Moments<double>& moments) {
+static bool fourth_sums_hold(const Call<T>& call, const Moments<double>& moments) {
+  if (!call.has(item::central_4) && !call.has(item::central_sum_4)) return true;
+  if (call.has(item::central_3) || call.has(item::central_sum_3)) return true;
+  constexpr double epsilon = std::numeric_limits<T>::epsilon();
+  const double earlier_weight = static_cast<const T*>(call.task.weight_sums)[0];
+  for (int64_t i = 0; i < call.included.count(); ++i) {
+    const double m = call.result(item::mean)[call.included[i]];
+    const double M4 = std::fabs(moments.of[central_4][i]);  // which may have become negative
+    const double error =
+        4 * std::fabs(moments.of[mean][i] - m) * earlier_weight * epsilon * std::fabs(m * m * m);
+    const bool is_constant = M4 <= moments.weight * std::pow(std::pow(epsilon, 2. / 3) * m, 4);
+    if (error > 0.01 * M4 && !is_constant) return false;
+  }
+  return true;
+}
+
+/// Reads running moments back from the results that they gave.
+template <class T>
+static void read_results(const Call<T>& call, Moments<double>& moments) {
   const double W = moments.weight, freedom = degrees_of_freedom(call, moments);
   // A single observation has no variance, and is its own mean.
   const auto central_sum = [=](double variance) { return freedom == 0 ? 0 : variance * freedom; };
@@ -261,11 +279,10 @@ static int32_t read_results(const Call<T>& call, Moments<double>& moments) {
         if (highest == 0) highest = order;
       } else if (one_pass && highest > 0) {
         M = W * told_by_averages<T>(order, moments, i, highest);
-        if (std::isnan(M)) return items[item::place(central_moments[k])].missing;
       }
     }
   }
-  if (!call.needs_products()) return RSG_SS_OK;
+  if (!call.needs_products()) return;
   const auto cov = call.cov(), cor = call.cor(), cross_product = call.cross_product();
   const int64_t q = call.included.count();
   for (int64_t b = 0; b < q; ++b) {
@@ -282,7 +299,6 @@ static int32_t read_results(const Call<T>& call, Moments<double>& moments) {
         C = central_sum(cor.get(i, j) * root);
     }
   }
-  return RSG_SS_OK;
 }
 
 /// Writes the results of all variables, in the precision of the task from here on.
@@ -378,15 +394,15 @@ static void write_matrices(const Call<T>& call, const Moments<double>& moments, 
 /// Begins with the moments of earlier calls, or with those to be converted. Without weights, the
 /// latter are of n observations.
 template <class T>
-static int32_t read_earlier_moments(const Call<T>& call, int64_t n, Moments<double>& moments) {
+static void read_earlier_moments(const Call<T>& call, int64_t n, Moments<double>& moments) {
   const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
   if (weight_sums != nullptr && (call.converts() || weight_sums[0] > 0))
     moments.weight = weight_sums[0], moments.squared_weight = weight_sums[1];
   else if (call.converts())
     moments.weight = moments.squared_weight = static_cast<T>(n);
   else
-    return RSG_SS_OK;
-  return read_results(call, moments);
+    return;
+  read_results(call, moments);
 }
 
 /// Adds the observations to the moments, and their weights to those that the task keeps.
@@ -404,6 +420,8 @@ static int32_t add_observations(const Call<T>& call, Observations<T>& data, int6
       {data, n, method, needed_moments(call, method), call.needs_products()}, threader, moments);
   if (const auto weight_sums = static_cast<T*>(call.task.weight_sums);
       status == RSG_SS_OK && weight_sums != nullptr) {
+    if (method == MomentMethod::one_pass && weight_sums[0] > 0 && !fourth_sums_hold(call, moments))
+      return RSG_SS_NO_CENTRAL_MOMENT_3;
     weight_sums[0] = static_cast<T>(moments.weight);
     weight_sums[1] = static_cast<T>(moments.squared_weight);
   }
@@ -463,10 +481,9 @@ static int32_t basic(const rsgSSTask& task, rsgSSEstimateMask estimates, rsgSSMe
   double* const memory = scratch.take(moments_size(q, call.needs_products()));
   if (memory == nullptr) return RSG_SS_NO_MEMORY;
   Moments<double> moments = empty_moments(memory, q, call.needs_products());
-  status = read_earlier_moments(call, n, moments);
+  read_earlier_moments(call, n, moments);
   const bool is_first = moments.weight == 0;
-  if (status == RSG_SS_OK && !call.converts())
-    status = add_observations(call, data, n, *threader, moments);
+  if (!call.converts()) status = add_observations(call, data, n, *threader, moments);
   if (status != RSG_SS_OK) return status;
   const T freedom = degrees_of_freedom(call, moments, is_first ? data.weights : nullptr, n);
 

@@ -315,7 +315,11 @@ TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
     return Statistics<T>::basic(&data.task, RSG_SS_KURTOSIS, RSG_SS_ONE_PASS,
                                 &test::serial_threader);
   };
+  for (T& value : data.x) value += 3;
+  const T before = results.vector[kurtosis][0];
   EXPECT_EQ(go_on(), RSG_SS_NO_CENTRAL_MOMENT_3);
+  EXPECT_EQ(results.vector[kurtosis][0], before);
+  EXPECT_EQ(results.weight_sums[0], n);
   results.weight_sums = {};
   std::fill(data.x.begin(), data.x.end(), T(1e6 / 3));
   for (int block = 0; block < 3; ++block) EXPECT_EQ(go_on(), RSG_SS_OK);
