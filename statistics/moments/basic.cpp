@@ -241,7 +241,10 @@ static bool fourth_sums_hold(const Call<T>& call, const Moments<double>& moments
   if (!call.has(item::central_4) && !call.has(item::central_sum_4)) return true;
   if (call.has(item::central_3) || call.has(item::central_sum_3)) return true;
   constexpr double epsilon = std::numeric_limits<T>::epsilon();
-  const double earlier_weight = static_cast<const T*>(call.task.weight_sums)[0];
+  const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
+  const double earlier_weight = weight_sums[0];
+  // So few observations may lie close together by chance: those to come will outweigh the error.
+  if (earlier_weight * earlier_weight < 30. * weight_sums[1]) return true;
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const double m = call.result(item::mean)[call.included[i]];
     const double M4 = std::fabs(moments.of[central_4][i]);  // which may have become negative
