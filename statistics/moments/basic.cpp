@@ -219,39 +219,32 @@ static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments,
   return is_single && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
 }
 
-/// A central moment that no earlier result holds, from averages of powers. That of a constant,
-/// whose central sums are nothing but rounding, is 0: `higher_order` is that of one which a result
-/// holds.
+/// Whether a variable is no constant, whose variance is nothing but rounding. That adds up in long
+/// runs.
 template <class T>
-static double told_by_averages(int order, const Moments<double>& moments, int64_t k,
-                               int higher_order) {
-  const double higher = moments.of[central_2 + higher_order - 2][k] / moments.weight;
-  const double rounding =
-      std::pow(std::numeric_limits<T>::epsilon(), 2. / 3) * std::fabs(moments.of[mean][k]);
-  return std::fabs(higher) > std::pow(rounding, higher_order)
-             ? central_moment<double>(order, moments, k)
-             : 0;
+static bool varies(const Moments<double>& moments, int64_t i) {
+  const double deviation = std::sqrt(moments.of[central_2][i] / moments.weight);
+  const double rounding = std::pow(std::numeric_limits<T>::epsilon(), 2. / 3);
+  return deviation > rounding * std::fabs(moments.of[mean][i]);
 }
 
-/// Whether the fourth central sums bear that earlier results had to tell the third by averages of
-/// powers: not when the mean is so far from 0 that their rounding, which moves the fourth sum as
-/// the mean moves, makes more than a hundredth of it.
+/// Whether the fourth central sums bear that averages of powers had to tell the third of earlier
+/// calls. As the mean moves, the rounding of those averages enters: far from 0 it may be all that
+/// is left of a fourth sum.
 template <class T>
 static bool fourth_sums_hold(const Call<T>& call, const Moments<double>& moments) {
   if (!call.has(item::central_4) && !call.has(item::central_sum_4)) return true;
   if (call.has(item::central_3) || call.has(item::central_sum_3)) return true;
   constexpr double epsilon = std::numeric_limits<T>::epsilon();
   const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
-  const double earlier_weight = weight_sums[0];
+  const double W = weight_sums[0];
   // So few observations may lie close together by chance: those to come will outweigh the error.
-  if (earlier_weight * earlier_weight < 30. * weight_sums[1]) return true;
+  if (W * W < 30. * weight_sums[1]) return true;
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const double m = call.result(item::mean)[call.included[i]];
-    const double M4 = std::fabs(moments.of[central_4][i]);  // which may have become negative
-    const double error =
-        4 * std::fabs(moments.of[mean][i] - m) * earlier_weight * epsilon * std::fabs(m * m * m);
-    const bool is_constant = M4 <= moments.weight * std::pow(std::pow(epsilon, 2. / 3) * m, 4);
-    if (error > 0.01 * M4 && !is_constant) return false;
+    const double step = std::fabs(moments.of[mean][i] - m);
+    const double error = 4 * step * W * epsilon * std::fabs(m * m * m);
+    if (varies<T>(moments, i) && error > 0.01 * std::fabs(moments.of[central_4][i])) return false;
   }
   return true;
 }
@@ -262,7 +255,6 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
   const double W = moments.weight, freedom = degrees_of_freedom(call, moments);
   // A single observation has no variance, and is its own mean.
   const auto central_sum = [=](double variance) { return freedom == 0 ? 0 : variance * freedom; };
-  const bool one_pass = call.uses(RSG_SS_ONE_PASS) && !call.converts();
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const int64_t v = call.included[i];
     for (int k = 0; k < 4; ++k) {
@@ -271,18 +263,14 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
       else if (const T* const average = call.result(averages[k]))
         moments.of[mean + k][i] = average[v];
     }
-    int highest = 0;  // the order of the first central sum that a result holds
-    for (int order = 4; order >= 2; --order) {
-      const int k = order - 2;
+    for (int k = 0; k < 3; ++k) {
       double& M = moments.of[central_2 + k][i];
-      const T* const sum = call.result(central_sums[k]);
-      const T* const moment = call.result(central_moments[k]);
-      if (sum != nullptr || moment != nullptr) {
-        M = sum != nullptr ? sum[v] : k > 0 ? moment[v] * W : central_sum(moment[v]);
-        if (highest == 0) highest = order;
-      } else if (one_pass && highest > 0) {
-        M = W * told_by_averages<T>(order, moments, i, highest);
-      }
+      if (const T* const sum = call.result(central_sums[k]))
+        M = sum[v];
+      else if (const T* const moment = call.result(central_moments[k]))
+        M = k > 0 ? moment[v] * W : central_sum(moment[v]);
+      else if (call.has(averages_up_to[k]) && (k == 0 || varies<T>(moments, i)))
+        M = W * central_moment<double>(k + 2, moments, i);
     }
   }
   if (!call.needs_products()) return;
