@@ -9,7 +9,7 @@
 //
 // p < 1 < q, and the other way round by reflection: A. C. Atkinson's switching method, 1979.
 //
-// One of them huge, whatever the other: Cheng's algorithm BA, also of 1978.
+// One of them huge: Cheng's algorithm BB by differences, or beside a shape up to 1 a gamma number.
 #include "random/distributions/prepared.h"
 #include "random/distributions/rejection.h"
 
@@ -178,14 +178,14 @@ bool is_huge(Real shape, Real smaller) {
   return smaller > 0 && shape >= most && shape < infinity<Real>;
 }
 
-/// Algorithm BA for a huge q >= p: x = p e^y / (q + p e^y) for y = b ln(u / (1 - u)). The test
+/// Cheng's numbers for a huge q >= p > 1: x = p e^y / (q + p e^y) for y = b ln(u / (1 - u)). The test
 /// takes (p + q) ln(1 + p (e^y - 1) / (p + q)) from p y. Neither grows faster than the root of p,
 /// so that their difference keeps its digits.
 template <class Real>
 int32_t cheng_of_huge(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, double p,
                       double q) {
   const double sum = p + q, mean = p / sum;
-  const double b = p <= 1 ? 1 / p : square_root((sum - 2) / q / (p + p - sum / q));
+  const double b = square_root((sum - 2) / q / (p + p - sum / q));  // p q might overflow
   constexpr double ln_4 = 1.3862943611198906;
   const auto test = [=, &math](Candidates<Real>& c) {
     const int32_t k = std::max(c.count, 1);  // as above
@@ -210,6 +210,19 @@ int32_t cheng_of_huge(GuardedMath& math, rsgStreamState* stream, int32_t n, Real
   return reject(stream, n, r, test);
 }
 
+/// For p up to 1 and a huge q. With a gamma number g of shape p, 1 - e^-y is a beta number for
+/// y = g / (q + (p - 1) / 2), and equals y / (1 + y / 2): both but for a share of about 1 / q^2.
+template <class Real>
+int32_t from_gamma(rsgStreamState* stream, int32_t n, Real* r, Real p, Real q) {
+  int32_t status;
+  if constexpr (sizeof(Real) == sizeof(double))
+    status = _rsgdRngGamma(0, stream, n, r, p, 0, 1);
+  else
+    status = _rsgsRngGamma(0, stream, n, r, p, 0, 1);
+  if (status >= 0) transform(n, r, r, [=](auto g) { return g / (q + (p - 1 + g) / 2); });
+  return status;
+}
+
 /// What remains of the distribution when a shape is a NaN.
 int32_t uniform(int32_t method, rsgStreamState* stream, int32_t n, double* r, double a, double b) {
   return _rsgdRngUniform(method, stream, n, r, a, b);
@@ -231,7 +244,7 @@ int32_t beta(int32_t method, rsgStreamState* stream, int32_t n, Real* r, Real p,
   const Real s1 = reflected ? q : p, s2 = reflected ? p : q;
   int32_t status;
   if (huge) {
-    status = cheng_of_huge(math, stream, n, r, s1, s2);
+    status = s1 > 1 ? cheng_of_huge(math, stream, n, r, s1, s2) : from_gamma(stream, n, r, s1, s2);
   } else if (s2 == 1) {
     status = power(math, stream, n, r, s1);
   } else if (s1 > 1) {
