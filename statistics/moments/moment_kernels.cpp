@@ -361,10 +361,12 @@ struct Kernel {
   static void fold_rows(const T* x, int64_t stride, int64_t i, int64_t p,
                         Coefficients<T>& coefficients, const Moments<T>& all_moments) {
     const Moments<T> moments = all_moments;  // else its addresses are read again for every pack
-    const T* const ahead = x + 16 * stride;
+    // Rows that come from memory must be asked for a few thousand bytes before.
+    constexpr int64_t bytes_ahead = 16384;
+    const int64_t rows_ahead = bytes_ahead / (stride * int64_t{sizeof(T)});
+    const T* const ahead = x + std::clamp<int64_t>(rows_ahead, rows, 16) * stride;
     for_elements<T>(p, [&]<class V>(V, int64_t variable) {
-      // So long before, rows that come from memory must be asked for. Four packs fill a cache line.
-      if (variable % (4 * lanes) == 0)
+      if (variable % (4 * lanes) == 0)  // four packs fill a cache line
         for (int k = 0; k < rows; ++k) __builtin_prefetch(ahead + k * stride + variable);
       V s[moment_count];
       read_moments(moments, variable, s);
