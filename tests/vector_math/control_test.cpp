@@ -404,6 +404,11 @@ TEST(Registers, NoFlagsWithoutAReport) {
   for (const auto kernel : ozr_efn_kernel_##P##F##_ttab) expect_no_flags(#P #F, kernel);
   OZR_VECTOR_FUNCTIONS(CHECK)
 #undef CHECK
+  const float zero = 0;
+  float angle;
+  std::feclearexcept(FE_ALL_EXCEPT);
+  _efnsAtan2_11(1, &zero, &zero, &angle);
+  EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
 }
 
 // ---- Tables ----

@@ -21,8 +21,9 @@ struct FloatAtan2Fast : Angle<FastFloatAngle> {
 
   template <class V>
   static MaskOf<V> beyond(V a, V b, V& r) {
-    r = FastFloatAngle::near_angle(a, b);  // far points are among the fewest here
-    return unordered(r, r);
+    const MaskOf<V> zeros = larger(magnitude(a), magnitude(b)) == 0;
+    r = FastFloatAngle::near_angle(spared(zeros, a), b);  // far points are among the fewest here
+    return either(zeros, unordered(r, r));
   }
 };
 
