@@ -42,11 +42,8 @@ inline uint16_t x87_control() {
   return word;
 }
 
-/// Whether sums come out so: what they tell of the SSE register without a read of it.
-inline bool adds_up(Float4 a, const Float4& b, const Float4& sums) {
-  asm volatile("addps %1, %0" : "+x"(a) : "m"(b));  // or the compiler would know the answer
-  return lane_bits(bits(a) == bits(sums)) == 0xF;
-}
+// What sums tell of the SSE register without a read of it. They stand as instructions, or the
+// compiler would know the answers.
 
 /// Whether it flushes nothing. Raises no flag where it flushes arguments and results.
 inline bool keeps_subnormals() {
@@ -57,9 +54,10 @@ inline bool keeps_subnormals() {
 /// Whether it rounds to nearest. Raises the flag for inexact results, and traps nothing else.
 inline bool rounds_to_nearest() {
   // Three quarters and one quarter of the last place.
-  static constexpr Float4 a = {1, 1, 0, 0}, b = {0x1.8p-24f, 0x1p-25f, 0, 0},
-                          sums = {0x1.000002p0f, 1, 0, 0};
-  return adds_up(a, b, sums);
+  static constexpr Float4 b = {0x1.8p-24f, 0x1p-25f, 0, 0}, sums = {0x1.000002p0f, 1, 0, 0};
+  Float4 a = {1, 1, 0, 0};
+  asm volatile("addps %1, %0" : "+x"(a) : "m"(b));
+  return lane_bits(bits(a) == bits(sums)) == 0xF;
 }
 
 /// Whether the registers hold what the kernel wants, as nearly all callers' do.
