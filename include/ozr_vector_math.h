@@ -481,8 +481,8 @@ OZR_EXPORT efnTwoComplexDoubles _efnzMulByConj, _efnzMulByConj_HA, _efnzMulByCon
     _efnzMulByConj_26;
 
 /* a / b. Overflow: as Mul. Division by 0: infinity or NaN, without a status. At enhanced
- * performance doubles need |b| between 1e-154 and 1e154, and |a b| below 1e308: products of such
- * size are divided by |b|^2. */
+ * performance doubles need |b| between 1e-154 and 1e154, and |a b| between 1e-308 and 1e308; floats
+ * need |a b| above 1e-38: products of such size are divided by |b|^2. */
 OZR_EXPORT efnTwoComplexFloats _efncDiv, _efncDiv_HA, _efncDiv_21, _efncDiv_11;
 OZR_EXPORT efnTwoComplexDoubles _efnzDiv, _efnzDiv_HA, _efnzDiv_50, _efnzDiv_26;
 
