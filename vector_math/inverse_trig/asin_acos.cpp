@@ -298,7 +298,7 @@ struct FloatAsin {
   static MaskOf<V> ordinary(V x, V& r) {
     const V ax = magnitude(x);
     const MaskOf<V> large = Level::is_large(ax);
-    const V z = at_least(0x1p-120f, smaller(ax * ax, halved(1.0f - ax)));  // 0 has no estimate
+    const V z = at_least(0x1p-60f, smaller(ax * ax, halved(1.0f - ax)));  // 0 has no estimate
     r = with_sign_of(x, Level::arc(ax, z, large));
     return from_one(x);
   }
