@@ -235,15 +235,17 @@ template <class T>
 static bool fourth_sums_hold(const Call<T>& call, const Moments<double>& moments) {
   if (!call.has(item::central_4) && !call.has(item::central_sum_4)) return true;
   if (call.has(item::central_3) || call.has(item::central_sum_3)) return true;
-  constexpr double epsilon = std::numeric_limits<T>::epsilon();
-  const auto weight_sums = static_cast<const T*>(call.task.weight_sums);
-  const double W = weight_sums[0];
   // So few observations may lie close together by chance: those to come will outweigh the error.
-  if (W * W < 30. * weight_sums[1]) return true;
+  const double n = moments.weight * moments.weight / moments.squared_weight;
+  if (n < 30) return true;
+  // Rounding adds up in averages of doubles; those of floats are made of short runs.
+  const double roundings = std::is_same_v<T, double> ? std::sqrt(n) / 2 : 4;
+  const double W = static_cast<const T*>(call.task.weight_sums)[0];
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const double m = call.result(item::mean)[call.included[i]];
     const double step = std::fabs(moments.of[mean][i] - m);
-    const double error = 4 * step * W * epsilon * std::fabs(m * m * m);
+    const double error =
+        roundings * std::numeric_limits<T>::epsilon() * step * W * std::fabs(m * m * m);
     if (varies<T>(moments, i) && error > 0.01 * std::fabs(moments.of[central_4][i])) return false;
   }
   return true;

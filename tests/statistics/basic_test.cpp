@@ -320,6 +320,10 @@ TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
   EXPECT_EQ(go_on(), RSG_SS_NO_CENTRAL_MOMENT_3);
   EXPECT_EQ(results.vector[kurtosis][0], before);
   EXPECT_EQ(results.weight_sums[0], n);
+  results.weight_sums = {}, data.n = 20;  // too few to judge by
+  EXPECT_EQ(go_on(), RSG_SS_OK);
+  data.n = 700;
+  EXPECT_EQ(go_on(), RSG_SS_NO_CENTRAL_MOMENT_3);
   results.weight_sums = {};
   std::fill(data.x.begin(), data.x.end(), T(1e6 / 3));
   for (int block = 0; block < 3; ++block) EXPECT_EQ(go_on(), RSG_SS_OK);
