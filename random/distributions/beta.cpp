@@ -178,9 +178,9 @@ bool is_huge(Real shape, Real smaller) {
   return smaller > 0 && shape >= most && shape < infinity<Real>;
 }
 
-/// Cheng's numbers for a huge q >= p > 1: x = p e^y / (q + p e^y) for y = b ln(u / (1 - u)). The test
-/// takes (p + q) ln(1 + p (e^y - 1) / (p + q)) from p y. Neither grows faster than the root of p,
-/// so that their difference keeps its digits.
+/// Cheng's numbers for a huge q >= p > 1: x = p e^y / (q + p e^y) for y = b ln(u / (1 - u)). The
+/// test takes (p + q) ln(1 + p (e^y - 1) / (p + q)) from p y. Neither grows faster than the root of
+/// p, so that their difference keeps its digits.
 template <class Real>
 int32_t cheng_of_huge(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, double p,
                       double q) {
