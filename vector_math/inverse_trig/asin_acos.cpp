@@ -47,11 +47,17 @@ struct Halves {
   MaskOf<V> large;  // |x| >= 1/2
 };
 
+/// |x|, or the number below 1 for what is finished as `from_one`: that must not raise flags here.
+template <class V>
+V below_one(V x) {
+  return at_most(1 - std::numeric_limits<RealOf<V>>::epsilon() / 2, magnitude(x));
+}
+
 template <class V>
 Halves<V> halves(V x) {
   using Real = RealOf<V>;
-  const V t = Real(0.5) - Real(0.5) * magnitude(x);
-  const V z = smaller(x * x, t);
+  const V ax = below_one(x), t = Real(0.5) - Real(0.5) * ax;
+  const V z = smaller(ax * ax, t);
   return {z, t + t, inverse_root_estimate(t), negated(z < t)};
 }
 
@@ -135,12 +141,8 @@ template <class Real, class Level>
 struct Acos {
   static constexpr const char* name = std::is_same_v<Real, double> ? "vdAcos" : "vsAcos";
   template <class V>
-  static MaskOf<V> left_over(V x) {
-    return from_one(x);
-  }
-  template <class V>
-  static void ordinary(V x, V& r) {
-    r = Level::acos(x);
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = Level::acos(x), from_one(x);
   }
   static int32_t special(Real x, Real& r) {
     return finish_from_one(x, x < 0 ? pi<Real> : Real{0}, r);
@@ -211,12 +213,8 @@ template <class Level>
 struct DoubleAsin {
   static constexpr const char* name = "vdAsin";
   template <class V>
-  static MaskOf<V> left_over(V x) {
-    return from_one(x);
-  }
-  template <class V>
-  static void ordinary(V x, V& r) {
-    r = Level::asin(x);
+  static MaskOf<V> ordinary(V x, V& r) {
+    return r = Level::asin(x), from_one(x);
   }
   static int32_t special(double x, double& r) {
     return finish_from_one(x, x < 0 ? -pi_2<double> : pi_2<double>, r);
@@ -269,12 +267,8 @@ struct FloatAcosFast {
   static constexpr const char* name = "vsAcos";
 
   template <class V>
-  static MaskOf<V> left_over(V x) {
-    return from_one(x);
-  }
-  template <class V>
-  static void ordinary(V x, V& r) {
-    const V ax = magnitude(x), w = 1.0f - ax;
+  static MaskOf<V> ordinary(V x, V& r) {
+    const V ax = below_one(x), w = 1.0f - ax;
     const MaskOf<V> large = all_lanes<V>(0.5f) <= ax;
     const V z = select<V>(large, halved(w), ax * ax);
     const V y = inverse_root_estimate(w), s = w * y, v = y * s;
@@ -282,6 +276,7 @@ struct FloatAcosFast {
     const V arc = select<V>(large, flip_sign(root, bits(x)), -x);
     const V from_end = select<V>(x < 0.0f, all_lanes<V>(pi<float>), V{});
     r = select<V>(large, from_end, all_lanes<V>(pi_2<float>)) + ((g1 * z + g0) * z * arc + arc);
+    return from_one(x);
   }
   static int32_t special(float x, float& r) {
     if (is_nan(x)) return r = x, EFN_STATUS_OK;

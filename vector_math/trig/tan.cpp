@@ -112,17 +112,15 @@ struct FloatFast : AnySize<Tangent, float> {
   static constexpr const char* name = "sTan_LA";
 
   template <class V>
-  static MaskOf<V> left_over(V x) {
-    return magnitude_from(x, 0x1p17f);  // up to there n times the first part is exact
-  }
-  template <class V>
-  static void ordinary(V x, V& r) {
-    const V v = magnitude(x);
+  static MaskOf<V> ordinary(V x, V& r) {
+    constexpr float end = 0x1p17f;  // up to there n times the first part is exact
+    const V v = at_most(end, magnitude(x));
     const Rounded<V> n = nearest_integer(v * 0.636619747f);
     const V t = ((v - n.value * 1.5703125f) - n.value * 4.83751297e-4f) - n.value * 7.54979013e-8f;
     const V z = t * t;
     const V p = (-0.0958017707f * z + 1.0f) * t;
     r = quotient(p, horner(z, 0.00971685816f, -0.42913577f, 1.0f), n.integer, x);
+    return magnitude_from(x, end);
   }
 };
 
