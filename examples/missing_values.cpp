@@ -2,10 +2,10 @@
 // that estimates can tell how much the gaps leave open.
 //
 // > status 0
-// > beside -1.11: -1.31 to -0.86, was -0.92
-// > beside  0.98:  0.40 to  0.88, was  0.76
-// > beside -1.95: -1.95 to -1.29, was -1.59
-// > covariance 0.86
+// > beside -1.11: -1.50 to -0.79, was -0.92
+// > beside  0.98: -0.23 to  1.13, was  0.76
+// > beside -1.95: -2.29 to -0.82, was -1.59
+// > covariance 0.90
 #include <cmath>
 #include <cstdio>
 #include <vector>

@@ -617,9 +617,12 @@ OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
  *
  * An initial estimate is such a record; without one, data whose scale is far from 1 should be
  * scaled. A prior is p means, the number of observations that they count for, the degrees of
- * freedom, and the scale matrix of the covariance packed by rows; without one, data may leave the
- * covariance open, and the call fail, unless more than p observations are complete. Their counts
- * are of numbers too, and 0 without them. */
+ * freedom, and the scale matrix of the covariance packed by rows. Their counts are of numbers too,
+ * and 0 without them.
+ *
+ * Each iteration goes on from what the last one has learnt, so the estimates draw together: their
+ * spread doesn't tell how sure they are. Hardly more observations than variables may leave the
+ * covariance open: then the call fails, or gives numbers of absurd size. */
 OZR_EXPORT rsgSSRoutine _rsgdSSMissingValues, _rsgsSSMissingValues;
 
 /* Distances sqrt((x - m)^T A (x - m)) of a range of observations, A being full, from the fields

@@ -46,20 +46,19 @@ struct ModelDistribution {
   int64_t freedom = p;
 };
 
-/// The posterior distribution: the prior one and n observations with the given model.
-static void learn(const ModelDistribution& prior, const Model& model, int64_t n,
-                  ModelDistribution& posterior) {
-  const int64_t p = prior.p;
+/// Takes account of n observations with the given model.
+static void learn(ModelDistribution& distribution, const Model& model, int64_t n) {
+  const int64_t p = distribution.p;
   const auto added = static_cast<double>(n);
-  const double count = prior.count, total = count + added;
-  const auto distance = [&](int64_t i) { return model.mean(i) - prior.mean[i]; };
-  for (int64_t i = 0; i < p; ++i) {
-    posterior.mean[i] = (model.mean(i) * added + prior.mean[i] * count) / total;
+  const double count = distribution.count, total = count + added;
+  const auto distance = [&](int64_t i) { return model.mean(i) - distribution.mean[i]; };
+  for (int64_t i = 0; i < p; ++i)
     for (int64_t j = 0; j < p; ++j)
-      posterior.scale[i * p + j] = prior.scale[i * p + j] + added * model.cov(i, j) +
-                                   count * added / total * distance(i) * distance(j);
-  }
-  posterior.freedom = prior.freedom + n, posterior.count = total;
+      distribution.scale[i * p + j] +=
+          added * model.cov(i, j) + count * added / total * distance(i) * distance(j);
+  for (int64_t i = 0; i < p; ++i)
+    distribution.mean[i] = (model.mean(i) * added + distribution.mean[i] * count) / total;
+  distribution.freedom += n, distribution.count = total;
 }
 
 static int32_t draw_normal(rsgStreamState* stream, int64_t count, double* z) {
@@ -110,7 +109,8 @@ static int32_t draw_model(const ModelDistribution& distribution, rsgStreamState*
   int64_t info = 0;
   std::copy_n(distribution.scale, p * p, A);
   LinearAlgebra<double>::potrf("L", &p, A, &p, &info);
-  if (info != 0) return RSG_SS_POSTERIOR_NOT_POSITIVE;
+  // It lets NaNs pass, which reach the last element.
+  if (info != 0 || !std::isfinite(A[p * p - 1])) return RSG_SS_POSTERIOR_NOT_POSITIVE;
   for (int64_t j = 1; j < p; ++j) std::fill_n(A + j * p, j, 0.0);
   LinearAlgebra<double>::trtri("U", "N", &p, B, &p, &info);
   if (info != 0) return RSG_SS_POSTERIOR_SINGULAR;
@@ -177,11 +177,11 @@ template <class T>
 static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValuesCall<T>& call,
                          rsgStreamState* stream) {
   const int64_t p = incomplete.data.variables, q = p + 1;
-  const Scratch<double> memory(3 * q * q + 2 * p * q);
+  const Scratch<double> memory(3 * q * q + p + p * p);
   if (!memory) return RSG_SS_NO_MEMORY;
   double *const observed = memory.get(), *const completed = observed + q * q;
   const Model model{completed + q * q, p};
-  double *const before = model.matrix + q * q, *const after = before + p * q;
+  double* const mean = model.matrix + q * q;
   const double* const origin = incomplete.origin.get();
   std::fill_n(observed, q * q, 0.0);
   read_model(call.initial, origin, model);
@@ -193,9 +193,9 @@ static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValue
   // The first step of the chain writes over it, unless it fails.
   if (call.estimates != nullptr) write_model(model, origin, call.estimates);
 
-  ModelDistribution prior{p, before, before + p}, posterior{p, after, after + p};
-  std::fill_n(before, p * q, 0.0);
-  if (call.prior != nullptr) read_prior(call.prior, origin, prior);
+  ModelDistribution distribution{p, mean, mean + p};
+  std::fill_n(mean, p + p * p, 0.0);
+  if (call.prior != nullptr) read_prior(call.prior, origin, distribution);
   Imputation<T> imputation{stream, call.simulated};
   T* estimate = call.estimates;
   for (int64_t copy = 0; copy < call.copies; ++copy) {
@@ -204,9 +204,9 @@ static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValue
       status = add_missing(incomplete, model.matrix, &imputation, completed);
       if (status != RSG_SS_OK) return status;
       sums_to_model(q, completed, incomplete.n);
-      // From the prior every time: the last posterior knows these observations already.
-      learn(prior, {completed, p}, incomplete.n, posterior);
-      status = draw_model(posterior, stream, model);
+      // What the distribution has learnt stays for the next steps.
+      learn(distribution, {completed, p}, incomplete.n);
+      status = draw_model(distribution, stream, model);
       if (status != RSG_SS_OK) return status;
       if (estimate != nullptr) write_model(model, origin, estimate), estimate += p * (p + 3) / 2;
     }

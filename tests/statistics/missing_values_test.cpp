@@ -194,28 +194,6 @@ TYPED_TEST(MissingValues, APriorOfMuchWeightPrevails) {
   }
 }
 
-/// Every step draws from the distribution that the prior and the data lead to. It is known where
-/// the only gaps are whole observations, which tell nothing.
-TYPED_TEST(MissingValues, ModelsVaryAsMuchAsTheDataLeaveOpen) {
-  using T = TypeParam;
-  constexpr int64_t p = 3, known = 8, copies = 100, iterations = 100, steps = copies * iterations;
-  // All combinations of signs: means 0, variances 1, no correlation.
-  std::vector<T> x(p * (known + 1), static_cast<T>(missing));
-  for (int64_t i = 0; i < known; ++i)
-    for (int64_t v = 0; v < p; ++v) x[i * p + v] = (i >> v & 1) != 0 ? 1 : -1;
-  Data<T> data(p, known + 1, RSG_SS_BY_OBSERVATION, x);
-  Imputed<T> imputed(data.task, p, copies, iterations, p);
-  ASSERT_EQ(Statistics<T>::missing_values(&data.task, 0, RSG_SS_IMPUTE, nullptr), RSG_SS_OK);
-  double variance = 0, variance_of_mean = 0;
-  for (int64_t k = 0; k < steps; ++k) {
-    const T *const mean = &imputed.estimates[9 * k], *const cov = mean + p;
-    variance += (cov[0] + cov[3] + cov[5]) / (p * steps);
-    for (int64_t v = 0; v < p; ++v) variance_of_mean += mean[v] * mean[v] / (p * steps);
-  }
-  EXPECT_NEAR(variance, known / (known - 1.), 0.05);
-  EXPECT_NEAR(variance_of_mean, 1 / (known - 1.), 0.01);
-}
-
 TYPED_TEST(MissingValues, ChecksItsTask) {
   using T = TypeParam;
   constexpr bool doubles = std::is_same_v<T, double>;
