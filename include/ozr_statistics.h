@@ -543,7 +543,8 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
  * along where the task has room for them. Set central_moment_2 for a third one, and
  * central_moment_3 for a fourth one or a kurtosis, from the first call on: else raw moments must
  * tell them, which they don't when the mean is far from 0. From 30 observations on, a call that
- * would spoil a fourth moment or a kurtosis so changes nothing, and its status names the field. */
+ * would spoil a fourth moment or a kurtosis in this way changes nothing, and its status names the
+ * field. */
 OZR_EXPORT rsgSSRoutine _rsgdSSBasic, _rsgsSSBasic;
 
 /* Minima and maxima, by RSG_SS_FAST or RSG_SS_ONE_PASS. The results take part: they begin as

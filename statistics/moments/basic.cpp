@@ -219,18 +219,14 @@ static T degrees_of_freedom(const Call<T>& call, const Moments<double>& moments,
   return is_single && call.uses(RSG_SS_KNOWN_MEAN) ? W : freedom;
 }
 
-/// Whether a variable is no constant, whose variance is nothing but rounding. That adds up in long
-/// runs.
-template <class T>
-static bool varies(const Moments<double>& moments, int64_t i) {
-  const double deviation = std::sqrt(moments.of[central_2][i] / moments.weight);
-  const double rounding = std::pow(std::numeric_limits<T>::epsilon(), 2. / 3);
-  return deviation > rounding * std::fabs(moments.of[mean][i]);
+/// The most that a central sum of an order below 4 can be beside a fourth one.
+static double most_central_sum(int order, double W, double M4) {
+  return W * std::pow(M4 / W, order / 4.);
 }
 
-/// Whether the fourth central sums bear that averages of powers had to tell the third of earlier
-/// calls. As the mean moves, the rounding of those averages enters: far from 0 it may be all that
-/// is left of a fourth sum.
+/// Whether the fourth central sums are still right where the third ones of earlier calls had to be
+/// made from averages of powers. As the mean moves, what these are off enters: their rounding, or
+/// all that they can be.
 template <class T>
 static bool fourth_sums_hold(const Call<T>& call, const Moments<double>& moments) {
   if (!call.has(item::central_4) && !call.has(item::central_sum_4)) return true;
@@ -238,15 +234,20 @@ static bool fourth_sums_hold(const Call<T>& call, const Moments<double>& moments
   // So few observations may lie close together by chance: those to come will outweigh the error.
   const double n = moments.weight * moments.weight / moments.squared_weight;
   if (n < 30) return true;
-  // Rounding adds up in averages of doubles; those of floats are made of short runs.
-  const double roundings = std::is_same_v<T, double> ? std::sqrt(n) / 2 : 4;
+  constexpr double epsilon = std::numeric_limits<T>::epsilon();
+  // Rounding adds up in averages, of floats in runs of 4096.
+  const double roundings = std::sqrt(std::is_same_v<T, double> ? n : std::min(n, 4096.)) / 2;
   const double W = static_cast<const T*>(call.task.weight_sums)[0];
+  const T* const sum = call.result(item::central_sum_4);
   for (int64_t i = 0; i < call.included.count(); ++i) {
-    const double m = call.result(item::mean)[call.included[i]];
-    const double step = std::fabs(moments.of[mean][i] - m);
-    const double error =
-        roundings * std::numeric_limits<T>::epsilon() * step * W * std::fabs(m * m * m);
-    if (varies<T>(moments, i) && error > 0.01 * std::fabs(moments.of[central_4][i])) return false;
+    const int64_t v = call.included[i];
+    const double m = call.result(item::mean)[v], M4 = std::fabs(moments.of[central_4][i]);
+    // That of a constant is rounding, which adds up in long runs.
+    if (std::pow(M4 / moments.weight, 0.25) <= std::pow(epsilon, 2. / 3) * std::fabs(m)) continue;
+    const double before = sum != nullptr ? sum[v] : call.result(item::central_4)[v] * W;
+    const double error = std::min(roundings * epsilon * W * std::fabs(m * m * m),
+                                  4 * most_central_sum(3, W, before));
+    if (error * std::fabs(moments.of[mean][i] - m) > 0.01 * M4) return false;
   }
   return true;
 }
@@ -257,6 +258,7 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
   const double W = moments.weight, freedom = degrees_of_freedom(call, moments);
   // A single observation has no variance, and is its own mean.
   const auto central_sum = [=](double variance) { return freedom == 0 ? 0 : variance * freedom; };
+  const bool tells_fourth = call.has(item::central_4) || call.has(item::central_sum_4);
   for (int64_t i = 0; i < call.included.count(); ++i) {
     const int64_t v = call.included[i];
     for (int k = 0; k < 4; ++k) {
@@ -265,14 +267,19 @@ static void read_results(const Call<T>& call, Moments<double>& moments) {
       else if (const T* const average = call.result(averages[k]))
         moments.of[mean + k][i] = average[v];
     }
-    for (int k = 0; k < 3; ++k) {
+    for (int k = 2; k >= 0; --k) {
       double& M = moments.of[central_2 + k][i];
       if (const T* const sum = call.result(central_sums[k]))
         M = sum[v];
       else if (const T* const moment = call.result(central_moments[k]))
         M = k > 0 ? moment[v] * W : central_sum(moment[v]);
-      else if (call.has(averages_up_to[k]) && (k == 0 || varies<T>(moments, i)))
+      else if (call.has(averages_up_to[k])) {
         M = W * central_moment<double>(k + 2, moments, i);
+        // Far from 0, that is nothing but rounding, for which a fourth sum may leave no room. That
+        // one may have been rounded below 0 itself.
+        const double most = most_central_sum(k + 2, W, std::max(moments.of[central_4][i], 0.0));
+        if (tells_fourth && !(std::fabs(M) <= most)) M = k == 0 ? most : 0;
+      }
     }
   }
   if (!call.needs_products()) return;

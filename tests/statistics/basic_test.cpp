@@ -320,13 +320,41 @@ TYPED_TEST(BasicEstimates, GoOnFarFromZero) {
   EXPECT_EQ(go_on(), RSG_SS_NO_CENTRAL_MOMENT_3);
   EXPECT_EQ(results.vector[kurtosis][0], before);
   EXPECT_EQ(results.weight_sums[0], n);
-  results.weight_sums = {}, data.n = 20;  // too few to judge by
-  EXPECT_EQ(go_on(), RSG_SS_OK);
-  data.n = 700;
-  EXPECT_EQ(go_on(), RSG_SS_NO_CENTRAL_MOMENT_3);
-  results.weight_sums = {};
-  std::fill(data.x.begin(), data.x.end(), T(1e6 / 3));
-  for (int block = 0; block < 3; ++block) EXPECT_EQ(go_on(), RSG_SS_OK);
+
+  // What few observations leave open, those that follow outweigh.
+  results.weight_sums = {}, data.task.x = data.x.data();
+  for (const int64_t count : {int64_t{1}, int64_t{3}, n - 4}) {
+    data.n = count;
+    EXPECT_EQ(go_on(), RSG_SS_OK);
+    data.task.x = static_cast<const T*>(data.task.x) + count;
+  }
+  EXPECT_NEAR(results.vector[kurtosis][0], exact.vectors[0][kurtosis], 0.02);
+
+  // Constants have no third moment, also where averages of powers tell their variance.
+  data.task.x = data.x.data(), data.n = 700;
+  for (const auto& [estimate, constant] :
+       {std::pair{RSG_SS_KURTOSIS, 1e6 / 3}, {RSG_SS_CENTRAL_MOMENT_4, 0.1}}) {
+    std::fill(data.x.begin(), data.x.end(), static_cast<T>(constant));
+    results.weight_sums = {};
+    for (int block = 0; block < 3; ++block)
+      EXPECT_EQ(Statistics<T>::basic(&data.task, estimate, RSG_SS_ONE_PASS, &test::serial_threader),
+                RSG_SS_OK);
+    data.task.central_moment_2 = data.task.central_sum_2 = nullptr;
+  }
+
+  // Rounding brings the fourth moment of these below 0, which must not make a NaN of later ones.
+  results.weight_sums = {}, data.x.clear();
+  for (const int x : {0, 3, 3, 3, 0, 0, 0, 3})
+    data.x.push_back(static_cast<T>((sizeof(T) == 8 ? 1e8 : 1e4) + x));
+  data.task.x = data.x.data();
+  for (const int64_t count : {2, 2, 3, 1}) {
+    data.n = count;
+    EXPECT_EQ(Statistics<T>::basic(&data.task, RSG_SS_CENTRAL_MOMENT_4, RSG_SS_ONE_PASS,
+                                   &test::serial_threader),
+              RSG_SS_OK);
+    data.task.x = static_cast<const T*>(data.task.x) + count;
+  }
+  EXPECT_TRUE(std::isfinite(results.vector[central_4][0]));
 }
 
 /// Here averages of powers just tell the variance, which the third moment of later blocks needs.
