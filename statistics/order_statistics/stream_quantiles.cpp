@@ -23,8 +23,8 @@ struct SubStream {
   char* summaries;
 };
 
-/// What a task keeps from call to call. Counts, accuracy and precision stay those of the first
-/// call.
+/// What a task keeps from call to call. Counts and precision stay those of the first call, the
+/// accuracy that of the first observations.
 struct StreamState {
   int64_t variables, active;
   int64_t element_size;
@@ -248,14 +248,14 @@ static void free_state(rsgSSTask* task) {
 }
 
 template <class T>
-static int32_t begin_stream(rsgSSTask& task, int64_t p, T accuracy) {
+static int32_t begin_stream(rsgSSTask& task, int64_t p) {
   constexpr int64_t own_size = sizeof(StreamState) / sizeof(int64_t), impossible = int64_t{1} << 61;
   const auto memory = allocate<int64_t>(own_size + std::min(p, impossible));
   if (memory == nullptr) return RSG_SS_NO_MEMORY;
   const auto state = reinterpret_cast<StreamState*>(memory);
   // The sub-streams are written when they are opened: to clear them all takes long.
   state->variables = p, state->active = 0, state->sub_stream_count = 0;
-  state->element_size = sizeof(T), state->accuracy = accuracy;
+  state->element_size = sizeof(T);
   state->places = memory + own_size;
   task.stream_state = state;
   for (int64_t v = 0; v < p; ++v) state->places[v] = is_included(task, v) ? state->active++ : -1;
@@ -308,10 +308,12 @@ static int32_t stream_quantiles(rsgSSTask& task, rsgSSEstimateMask, rsgSSMethod 
   if (status != RSG_SS_OK) return status;
 
   const bool begins = task.stream_state == nullptr;
-  status = begins ? begin_stream(task, p, request.accuracy) : check_state<T>(task, p);
+  status = begins ? begin_stream<T>(task, p) : check_state<T>(task, p);
   if (status != RSG_SS_OK) return status;
   StreamState& state = *static_cast<StreamState*>(task.stream_state);
   if (state.active == 0) return RSG_SS_OK;
+  // Nothing rests on the accuracy before there are observations.
+  if (state.sub_stream_count == 0) state.accuracy = request.accuracy;
 
   // All memory is taken before the first observation is added: what fails changes nothing. A first
   // call must not leave its accuracy behind, for which there may never be enough.

@@ -196,6 +196,11 @@ TYPED_TEST(StreamQuantiles, BeginAnewWhenFreed) {
     __rsgSQuantilesFreeBuffers(stream.task);
     EXPECT_EQ(stream.task->stream_state, nullptr);
   }
+  // There is never enough memory for the first accuracy, but nothing rests on it yet.
+  stream.accuracy = T(1e-18);
+  EXPECT_EQ(stream.add(x, 0, RSG_SS_STREAM), 0);
+  stream.accuracy = T(0.1);
+  EXPECT_EQ(stream.add(x, 5, RSG_SS_STREAM), 0);
 }
 
 TEST(StreamQuantileValues, AreRefusedForBadTasks) {
