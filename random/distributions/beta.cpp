@@ -170,11 +170,11 @@ int32_t cheng(GuardedMath& math, rsgStreamState* stream, int32_t n, Real* r, Inn
 }
 
 /// Whether a shape is so large that the methods above fail. Cheng's test multiplies logarithms by
-/// the sum of the shapes, until their rounding decides; the others take small numbers from 1, which
-/// leaves these few digits.
+/// the sum of the shapes, until their rounding decides; the others subtract what is near 1 from 1,
+/// which leaves small numbers few digits.
 template <class Real>
 bool is_huge(Real shape, Real smaller) {
-  const Real most = smaller > 1 ? 1e8 : sizeof(Real) == sizeof(double) ? 1e12 : 0x1p17;
+  const Real most = smaller > 1 ? 0x1p24 : sizeof(Real) == sizeof(double) ? 1e12 : 0x1p12;
   return smaller > 0 && shape >= most && shape < infinity<Real>;
 }
 

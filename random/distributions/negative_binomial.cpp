@@ -255,7 +255,7 @@ int32_t by_rejection(NegativeBinomialHat& h, rsgStreamState* stream, int32_t n, 
                      double a, double q) {
   using Math = VectorMath<float>;
   // Below this, streams have always been tested in floats. Beyond it their rounding would decide.
-  const bool in_floats = a + h.M < 0x1p16;
+  const bool in_floats = a < 0x1p16 * (1 - q);  // a and the mean together
   const auto a1 = static_cast<float>(a - 1), single_q = static_cast<float>(q);
   const double weight_at_mode = in_floats ? 0 : weight<double>(a - 1, q, h.M, 0);
   const auto accepts = [&](int32_t y, float v) {
