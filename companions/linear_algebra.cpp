@@ -4,8 +4,10 @@
 // too keeps its number of threads, and a program with another BLAS doesn't lend it to the package.
 // This one starts no threads, and lets every caller compute on its own.
 #include <pthread.h>
+#include <unistd.h>
 
 #include <cstddef>
+#include <cstdio>
 
 #include "ozr_types.h"
 #include "platform/fork.h"
@@ -13,6 +15,16 @@
 /// What OpenBLAS asks for when it is loaded. The linker puts this in place of its own function,
 /// which reads the environment.
 extern "C" int __wrap_openblas_num_threads_env() { return 1; }
+
+/// OpenBLAS asks for its working memory until it gets some: without any, the call never ended.
+extern "C" void* __real_malloc(size_t size);
+extern "C" void* __wrap_malloc(size_t size) {
+  void* const block = __real_malloc(size);
+  if (block != nullptr) return block;
+  std::puts("Torva OZR FATAL ERROR: memory allocation error.");
+  std::fflush(stdout);
+  _exit(1);
+}
 
 namespace {
 
