@@ -125,8 +125,10 @@ struct Akima {
     // The float next to 1e-6 lies below it, and so is small itself.
     const MaskOf<V> below = wide ? changes < limit : changes <= limit;
     const MaskOf<V> small = strict ? negated(changes > limit) : below;
-    const V leaning =
-        (change_after * before + change_before * after) / select(small, all_lanes<V>(1), changes);
+    const V sum = select(small, all_lanes<V>(1), changes);
+    // Floats are divided first: from 1e19 on, a product of two slopes leaves their range.
+    const V leaning = wide ? (change_after * before + change_before * after) / sum
+                           : change_after / sum * before + change_before / sum * after;
     return select(small, (before + after) * RealOf<V>(0.5), leaning);
   }
 

@@ -6,6 +6,8 @@
 // rounded after every piece.
 #pragma once
 
+#include <cmath>
+
 #include "data_fitting/evaluation.h"
 #include "data_fitting/integrate/ordering.h"
 #include "numeric/formulas.h"
@@ -195,6 +197,9 @@ class Steps {
 /// Calls use with the pieces of the task's spline, and returns its answer.
 template <bool user, class T, class Use>
 auto with_polynomials(const TaskView<T>& task, DFSplineKind kind, const Use& use) {
+  // Powers of a tiny or a huge step leave the range: such pieces go term by term.
+  const T square = task.step * task.step;
+  if (task.uniform && !std::isnormal(square * square / 4)) kind = DFSplineKind::polynomial;
   return with_cells(task, [&]<class Cells>(const Cells& cells) {
     switch (kind) {
       case DFSplineKind::linear:

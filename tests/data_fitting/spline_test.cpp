@@ -184,6 +184,9 @@ TYPED_TEST(Spline, HasTheExactDerivatives) {
       {{akima, {0, 4}, {0, 1, 4, 3, 0}, DF_PERIODIC, {}, 0, {}, 5},
        {-1, 5 * third, 1, -7 * third, -1}},
       {{akima, {0, 1, 2, 3, 4}, {0, 2, 4, 6, 8}, DF_NO_CONDITION}, {2, 2, 2, 2, 2}},
+      // Products of these slopes are too large for a float.
+      {{akima, {0, 1, 3, 4, 6, 7}, {0, 2e20, 0, 1e20, 5e20, 4e20}, DF_NO_CONDITION},
+       {3.5e20, 0.2e20, 0.5e20, 1.4e20, 1.25e20, -2.5e20}},
       {{hermite, x4, {0, 2, 1, 0}, DF_PERIODIC, {5, 9}, DF_FIRST_DERIVATIVES, {1, 2}},
        {5, 1, 2, 5}},
       {{natural, x4, y4, DF_NOT_A_KNOT}, {2.5, -1. / 6, 0.5, 23. / 6}},
