@@ -113,14 +113,8 @@ class Span {
       };
       for (int64_t f = 0; f < functions; ++f) {
         pieces.choose(f);
-        const T inner = sum(first_, end_);
+        const T inner = runs_ != nullptr ? sum_from_middle(pieces, f) : sum(first_, end_);
         sums_[f] = {inner, sum(first_ - 1, first_) + sum(end_, end_ + 1) + inner};
-        if (runs_ == nullptr) continue;
-        double sum_from_middle = run(f, middle_) = 0;
-        for (int64_t p = middle_; p < end_; ++p) run(f, p + 1) = sum_from_middle += pieces.whole(p);
-        sum_from_middle = 0;
-        for (int64_t p = middle_; p > first_; --p)
-          run(f, p - 1) = sum_from_middle += pieces.whole(p - 1);
       }
     });
     return true;
@@ -151,6 +145,19 @@ class Span {
   /// The sum of the pieces between the middle and breakpoint k, for intervals that begin or end
   /// within the span.
   double& run(int64_t f, int64_t k) const { return runs_[f * (end_ - first_ + 1) + k - first_]; }
+
+  /// Fills these sums, both ways side by side since each addition waits for the one before it, and
+  /// returns that of the whole span.
+  template <class Pieces>
+  T sum_from_middle(const Pieces& pieces, int64_t f) const {
+    double below = 0, above = run(f, middle_) = 0;
+    for (int64_t k = 1; k <= middle_ - first_; ++k) {
+      run(f, middle_ - k) = below += pieces.whole(middle_ - k);
+      run(f, middle_ + k) = above += pieces.whole(middle_ + k - 1);
+    }
+    if (2 * middle_ < first_ + end_) run(f, end_) = above += pieces.whole(end_ - 1);
+    return static_cast<T>(below + above);
+  }
 
   int64_t first_ = 0, middle_ = 0, end_ = 0;
   FunctionSums* sums_ = nullptr;
