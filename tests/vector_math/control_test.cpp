@@ -379,8 +379,8 @@ TEST(Registers, TrappingCallersMeetOnlyReportedExceptions) {
 template <class Real>
 requires std::is_floating_point_v<Real>
 void expect_no_flags(const char* name, void (*kernel)(int32_t, const Real*, Real*)) {
-  const double kinds[] = {0,   -0.0,   0.5,     -0.5, 1,    -1,    2.5,   -2.5,
-                          -30, 1e-200, -1e-200, 1e10, 1e22, -1e30, 1e200, -1e250};
+  const double kinds[] = {0,      -0.0,    0.5,  -0.5, 1,     -1,   2.5,   -2.5,  -30,
+                          1e-200, -1e-200, 1e10, 1e22, -1e30, 1e37, 1e200, -1e250};
   for (const double x : kinds) {
     for (const double y : kinds) {
       const Real a[] = {static_cast<Real>(x), static_cast<Real>(y)};
@@ -404,10 +404,11 @@ TEST(Registers, NoFlagsWithoutAReport) {
   for (const auto kernel : ozr_efn_kernel_##P##F##_ttab) expect_no_flags(#P #F, kernel);
   OZR_VECTOR_FUNCTIONS(CHECK)
 #undef CHECK
-  const float zero = 0;
+  const float zero = 0, tiny = 4e-30f;
   float angle;
   std::feclearexcept(FE_ALL_EXCEPT);
   _efnsAtan2_11(1, &zero, &zero, &angle);
+  _efnsAtan2_21(1, &tiny, &zero, &angle);
   EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
 }
 

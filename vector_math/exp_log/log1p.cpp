@@ -165,7 +165,7 @@ struct DoubleLog1p {
 
   template <class V>
   static MaskOf<V> ordinary(V x, V& r) {
-    r = Level::log1p(x);
+    r = Level::log1p(at_most(0x1p1013, x));  // beyond, the scale leaves the range
     return beyond(x, 0x1p1013);
   }
   static int32_t special(double x, double& r) { return special_log1p<DoubleFarScheme>(x, r); }
@@ -213,7 +213,7 @@ struct FloatLog1pHigh {
   template <class V>
   static V log1p(V x) {
     constexpr float ln2_high = 0.693145751953125f, ln2_low = 1.4285906217992306e-06f;
-    const auto [w, t] = one_plus<8, 0x1p-12>(x);
+    const auto [w, t] = one_plus<8, 0x1p-12>(at_most(far, x));
     const V m = significand(w, 0x1p-8f);
     const V r = nearest_integer(reciprocal_estimate(m)).value;
     const V scaled_r = from_bits<V>(0x7B000000 - (bits(w) & exponent_field<V>)) * r;

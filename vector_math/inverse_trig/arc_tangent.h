@@ -196,8 +196,9 @@ struct Angle {
     constexpr BitsOf<Real> far = std::is_same_v<Real, double> ? 60 : 30;
     const V y = magnitude(a), x = magnitude(b), largest = larger(y, x);
     // What is smaller counts for nothing beside the larger one, or the angle is the quotient. For
-    // the least numbers this is negative, or no number, and does nothing.
-    const V least = from_bits<V>(bits(largest) - (far << fraction_bits<V>));
+    // the least numbers this is negative, and does nothing; with a fraction it might be a NaN.
+    const BitsOf<V> binade = bits(largest) & exponent_field<V>;
+    const V least = from_bits<V>(binade - (far << fraction_bits<V>));
     const MaskOf<V> flat = y < least, steep = x < least, near = negated(either(flat, steep));
     r = with_sign_of(a, select<V>(steep, all_lanes<V>(Real(1.5707963267948966)),
                                   all_lanes<V>(Real(3.1415926535897931))));
