@@ -24,9 +24,9 @@
 //                                             a second formula, for what `ordinary` leaves over;
 //                                             only what it leaves over in turn goes to `special`
 //   static constexpr Environment environment  where the registers do not just follow the mode word
-//   static constexpr int block                where one unfinished lane sends all elements of its
-//                                             block to `special`, and the results show it
-//   static constexpr bool rest_singly         where all elements behind the last block go there too
+//   static constexpr int block                where one unfinished lane takes all elements of its
+//                                             block along, and the results show it
+//   static constexpr bool rest_singly         where all behind the last block are left over anyway
 //   using Last                                the level of the last element of an odd number, where
 //                                             that has a way of its own
 //   static constexpr int packs                the packs side by side, in place of 2: one where the
@@ -47,6 +47,10 @@
 #include "vector_math/control/elements.h"
 #include "vector_math/control/environment.h"
 #include "vector_math/control/report.h"
+
+// A constant that nothing asks for is misspelt. The compiler finds those of levels that are no
+// templates.
+#pragma GCC diagnostic error "-Wunused-const-variable=1"
 
 namespace ozr {
 
@@ -262,6 +266,9 @@ inline void compute(int64_t i, int present, const Arrays<In, Out, inputs, output
   }
   constexpr bool told = tells_beforehand<Level, V>;
   constexpr bool leaves = leaves_lanes<Level, V, inputs * in_parts, outputs * out_parts>;
+  static_assert(
+      told || leaves || !requires { &Level::special; },
+      "nothing is left over for special: is left_over misspelt?");
   constexpr unsigned all = ~0u >> (32 - packs * lanes);
   // One unfinished lane sends the whole block the other way.
   constexpr bool whole = stretch == Stretch::groups && requires { Level::block; };
