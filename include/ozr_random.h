@@ -7,9 +7,9 @@
  *   _rsgdRngGaussian(RSG_INVERSION, stream, 1000, r, 10, 3);    mean 10, deviation 3
  *   __rsgDeleteStream(&stream);
  *
- * Streams of the same generator and seeds deliver the same numbers, on every machine. One stream
- * serves one thread at a time. Who writes generators of his own finds their services in
- * ozr_generators.h. */
+ * Streams of the same generator and seeds deliver the same numbers on every machine, but for the
+ * last digits of correlated and of Weibull numbers. One stream serves one thread at a time. Who
+ * writes generators of his own finds their services in ozr_generators.h. */
 #ifndef OZR_RANDOM_H
 #define OZR_RANDOM_H
 

@@ -9,7 +9,7 @@
  *   s, c            d, z
  *   _efnsExp        _efndExp        high accuracy, within about 1 unit in the last place;
  *   _efnsExp_HA     _efndExp_HA       a second name of the same
- *   _efnsExp_21     _efndExp_50     low accuracy, within about 4 units, faster
+ *   _efnsExp_21     _efndExp_50     low accuracy, within about 5 units, faster
  *   _efnsExp_11     _efndExp_26     enhanced performance, about half of the digits, fastest */
 #ifndef OZR_VECTOR_MATH_H
 #define OZR_VECTOR_MATH_H
