@@ -17,7 +17,9 @@ print(f'ln 10 = {y[0]}')
 print(f'ln 0 = {y[1]}, status {library._efnGetErrStatus()}')
 
 # A stream of random numbers is a handle. Numbers say what they are, unless they are integers of 32
-# bits: c_double(10), and c_int64(10) where the header has int64_t or uint64_t.
+# bits: c_double(10), and c_int64(10) where the header has int64_t or uint64_t. Tell the type of an
+# answer once, and keep the function, since the brackets make a new one each time:
+# chi2 = library['__rsgdChi2CDF']; chi2.restype = c_double
 MT19937 = 0x800000
 stream = ctypes.c_void_p()
 seed = ctypes.c_uint32(1)

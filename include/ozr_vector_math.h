@@ -40,9 +40,9 @@ OZR_EXPORT int32_t _efnGetErrStatus(void);
 OZR_EXPORT int32_t _efnSetErrStatus(int32_t status); /* returns the one before, as all setters */
 OZR_EXPORT int32_t _efnClearErrStatus(void);
 
-/* The status tells of errors. The flags of floating-point exceptions do so but nearly: one may rise
- * without a report for NaNs, infinite and subnormal arguments, next to overflow, where a result
- * vanishes, and for complex numbers with a part that is 0, tiny or huge. */
+/* Go by the status, not by the flags of floating-point exceptions: one may rise without a report
+ * for NaNs, infinite and subnormal arguments, next to overflow, where a result vanishes, and for
+ * complex numbers with a part that is 0, tiny or huge. */
 
 /* The mode joins one value of each group by |. */
 enum {

@@ -133,7 +133,7 @@ const char* folder_of(char* path) {
   return folder;
 }
 
-/// Only the others of its package fit a core library that the program has loaded. They lie where
+/// A core library that the program has loaded wants companions of its own package. They lie where
 /// the loader found it, which may not be what its name says: the program may work in another
 /// directory by now. What is missing there and beside the program still lies beside this library.
 Module* load_module(const char* name) {

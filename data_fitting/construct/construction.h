@@ -13,7 +13,7 @@ namespace ozr {
 
 /// The cubic with value y and derivative left at the cell's start, derivative right at its end, and
 /// the slope m of the chord between. Each lane is a cell, whose coefficients go where `to` says.
-/// The order of the operations is a promise.
+/// The order of the operations is kept, since it shows in the last digits.
 template <class V>
 void write_cubics(const std::array<RealOf<V>*, lanes_of<V>>& to, V y, V m, V left, V right,
                   V inverse, V inverse_square) {

@@ -1,5 +1,5 @@
 // In which order integrals are put together. Nothing here changes a formula: it shows in the last
-// digits alone, and those are a promise. So the numbers are what they are.
+// digits alone, which are kept all the same. So the numbers are what they are.
 #pragma once
 
 namespace ozr {

@@ -1,5 +1,5 @@
 // Integrals over runs of pieces: the parts at the two limits and the whole pieces between. These
-// are summed anew for every pair of limits, in an order that is a promise. Where many pairs cover
+// are summed anew for every pair of limits, in an order that is kept. Where many pairs cover
 // the same pieces, the integral of each is taken only once.
 //
 // Where data hints say that the left limits gather around one breakpoint and the right ones around

@@ -22,7 +22,7 @@ template <class T>
 struct CellSearch {
   DFSearchMethod method;
   int64_t nx;
-  const T* x;       // of a uniform partition, the first breakpoint counts only
+  const T* x;       // of a uniform partition, only the first breakpoint counts
   T parameter = 0;  // inverse step, inverse mean step, inverse bin width or index of the peak
   const DFCellBins* bins = nullptr;
   DFSearchCallback* callback = nullptr;

@@ -6,7 +6,7 @@
 //   const Real y = accurate(Math::ln, u);
 //
 // The first guard is for functions that may report something, which the distribution replaces. The
-// second is for the others, and where the caller shall hear of the error.
+// second is for the others, and where the caller should hear of the error.
 //
 // Many programs draw one number at a time. Then the way through a kernel takes longer than its
 // formula: where a distribution is compiled for single numbers, they take that in place, and leave

@@ -12,8 +12,8 @@ using StateCheck = bool(rsgStreamState* stream);
 StateCheck check_mcg31m1, check_r250, check_mrg32k3a, check_mcg59, check_wichmann_hill, check_sobol,
     check_niederreiter, check_mt19937, check_mt2203, check_sfmt19937;
 
-/// Abstract streams hold addresses. Those that no stream had that this process saved are removed,
-/// and the stream answers as one without a buffer.
+/// Abstract streams hold addresses. Only those of a stream that this process has saved are kept:
+/// without them, the stream answers as one without a buffer.
 template <class Number>
 bool check_abstract(rsgStreamState* stream);
 /// Takes down the addresses of a stream that is being saved. False without memory.

@@ -469,7 +469,7 @@ struct Kernel {
           take_coefficients<true, fourth_order>(load<V>(before + i), load<V>(c.own_weights + i), i,
                                                 c);
         });
-        // True of no weights but those that begin below 1e-19 or end above 1e19; in doubles 1e-154
+        // Only weights whose sum begins below 1e-19 or ends above 1e19 come here; in doubles 1e-154
         // and 1e154.
         const T least = std::sqrt(std::numeric_limits<T>::min());
         const auto sum = [&](int64_t i) { return std::fabs(before[i] + c.own_weights[i]); };

@@ -6,7 +6,7 @@
 //
 //   arctan x = arctan c + arctan t,   t = (x - c) / (1 + c x)
 //
-// with a few points c. Every element is finished by its formula, infinities at the fastest level
+// with a few points c. Every element is finished by its formula, infinite floats at low accuracy
 // excepted; nothing is reported.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:

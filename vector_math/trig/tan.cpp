@@ -3,8 +3,8 @@
 //   |x| = q pi/2 + t,  |t| <= pi/4:   tan x = P(t)/Q(t) for even q, -Q(t)/P(t) for odd q
 //
 // High accuracy carries t in two parts and forms the leading terms and the quotient with a 64-bit
-// significand. Doubles from 128000 on, and floats from 10000 or 2^17, go the way of any_size.h: at
-// the two more accurate levels with their neighbours.
+// significand. Doubles from 128000 on, and floats from 10000 or 2^17, go the way of any_size.h: but
+// for floats at the fastest level, with their neighbours.
 //
 // Largest errors measured, in units in the last place; of the fastest level, relative:
 //   dTan: low 4.2 at -0x1.4b62001c179c5p+15, high 0.98 at -0x1.4d0222e17c096p+5, fastest
