@@ -616,10 +616,9 @@ OZR_EXPORT rsgSSRoutine _rsgdSSRobustCovariance, _rsgsSSRobustCovariance;
  * copy: p means, then the covariances packed by rows. Both have exactly as many numbers as their
  * counts say.
  *
- * An initial estimate is such a record; without one, data whose scale is far from 1 should be
- * scaled. A prior is p means, the number of observations that they count for, the degrees of
- * freedom, and the scale matrix of the covariance packed by rows. Their counts are of numbers too,
- * and 0 without them.
+ * An initial estimate is such a record. A prior is p means, the number of observations that they
+ * count for, the degrees of freedom, and the scale matrix of the covariance packed by rows. Their
+ * counts are of numbers too, and 0 without them.
  *
  * Each iteration goes on from what the last one has learnt, so the estimates draw together: their
  * spread doesn't tell how sure they are. Hardly more observations than variables may leave the

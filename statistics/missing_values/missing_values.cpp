@@ -140,11 +140,18 @@ static void write_model(const Model& model, const double* origin, T* record) {
   }
 }
 
-/// The model to begin with: the given one, or the mean of what is observed and a covariance of 1.
+/// The model to begin with: the given one, or the means and variances of what is observed. Those of
+/// constants are rounding, and 1 takes their place.
 template <class T>
-static void read_model(const T* record, const double* origin, const Model& model) {
+static void read_model(const T* record, const double* origin, const double* observed,
+                       const Model& model) {
+  const auto variance = [=, q = model.p + 1](int64_t j) {
+    const double of_observed = observed[(j + 1) * (q + 1)] / observed[0];
+    return of_observed > 1e-24 * origin[j] * origin[j] ? of_observed : 1;
+  };
   if (record == nullptr)
-    model.fill([](int64_t) { return 0; }, [](int64_t i, int64_t j) { return i == j; });
+    model.fill([](int64_t) { return 0; },
+               [=](int64_t i, int64_t j) { return i == j ? variance(j) : 0; });
   else
     model.fill(
         [=](int64_t j) { return record[j] - origin[j]; },
@@ -184,8 +191,8 @@ static int32_t run_chain(const IncompleteData<T>& incomplete, const MissingValue
   double* const mean = model.matrix + q * q;
   const double* const origin = incomplete.origin.get();
   std::fill_n(observed, q * q, 0.0);
-  read_model(call.initial, origin, model);
   int32_t status = add_observed(incomplete, observed);
+  read_model(call.initial, origin, observed, model);
   if (status == RSG_SS_OK)
     status = maximise_likelihood(incomplete, observed, call.first_iterations, call.accuracy,
                                  model.matrix);

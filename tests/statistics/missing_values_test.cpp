@@ -139,6 +139,22 @@ std::vector<T> with_gaps(int64_t p, int64_t n, int64_t& gaps, double mean = 100)
   return x;
 }
 
+TYPED_TEST(MissingValues, FitTheOthersInAnyUnits) {
+  using T = TypeParam;
+  const int64_t p = 4, n = 200;
+  int64_t gaps;
+  std::vector<T> x = with_gaps<T>(p, n, gaps, 0);
+  for (const T unit : {T(1), T(1e-12)}) {
+    for (T& value : x) value *= unit;
+    Data<T> data(p, n, RSG_SS_BY_OBSERVATION, x);
+    Imputed<T> imputed(data.task, p, 1, 10, gaps);
+    ASSERT_EQ(Statistics<T>::missing_values(&data.task, 0, RSG_SS_IMPUTE, nullptr), RSG_SS_OK);
+    double squares = 0;
+    for (const T value : imputed.simulated) squares += value / unit * (value / unit);
+    EXPECT_NEAR(squares / gaps, 10, 3);
+  }
+}
+
 TYPED_TEST(MissingValues, EstimatesAgreeWithTheCompleteData) {
   using T = TypeParam;
   // 70 variables need two words for what is present.
