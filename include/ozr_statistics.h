@@ -530,6 +530,8 @@ typedef int32_t rsgSSRoutine(rsgSSTask* task, rsgSSEstimateMask estimates, rsgSS
  * floats, one pass may leave a mean off by some millionths of itself, and a variance by a
  * thousandth where the mean is 10000 deviations from 0: a mean by RSG_SS_FAST, and a variance about
  * it by RSG_SS_KNOWN_MEAN, keep these digits. The correlations of a constant variable are noise.
+ * Fourth moments of floats take values below 4e9 and deviations above 1e-9: scale others, or take
+ * doubles.
  *
  * Results are made from others, whose fields must be set too: covariances, correlations, central
  * sums and cross-products from the mean; central moments of order k from the mean and the raw
