@@ -255,6 +255,7 @@ struct Guesses {
                         void* params) {
     auto& guesses = *static_cast<Guesses*>(params);
     guesses.counts.push_back(*n);
+    EXPECT_EQ(std::count(settled, settled + std::max<int64_t>(*n, 0), 0u), *n);
     for (int64_t i = 0; i < *n; ++i) cell[i] = guesses.guess, settled[i] = guesses.settled;
     return guesses.statuses[std::min(guesses.counts.size(), guesses.statuses.size()) - 1];
   }
@@ -317,7 +318,7 @@ TYPED_TEST(CellSearchTest, CallsBackForRunsOfSites) {
       {300, {0, -3}, -3, {128, 128}, 128},
   };
   for (const auto& test : cases) {
-    Guesses guesses{test.statuses};
+    Guesses guesses{test.statuses, 2, 1};
     std::vector<int32_t> cells(301, -1);
     EXPECT_EQ(this->services.search(this->task, 0, test.n, sites.data(), 0, nullptr, cells.data(),
                                     Guesses::answer, &guesses, &test::serial_threader),

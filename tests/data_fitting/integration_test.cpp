@@ -88,14 +88,14 @@ TYPED_TEST(Integration, EveryKind) {
        {{0, 3, 1.9}, {-1, 4, 89. / 20}, {0.5, 2.5, 67. / 64}}},
       // The fourth power of such a step is too large for a float.
       {"even cubic, huge steps",
-       {0, 2e10},
+       {0, 3e10},
        4,
        0,
-       {1, 0, 0, 0, 3, 0, 0, 0},
+       {1, 0, 0, 0, 3, 0, 0, 0, 5, 0, 0, 0},
        {},
-       {{0, 2e10, 4e10}},
+       {{0, 3e10, 9e10}},
        DF_UNIFORM,
-       3},
+       4},
       {"any order",
        {0, 1, 3},
        6,
@@ -205,8 +205,8 @@ TYPED_TEST(Integration, LongRunsAndSpans) {
   for (const bool uniform : {false, true})
     for (const bool user : {false, true})
       for (const double peak : {0, 20, 100}) {
-        Request<T> spline(uniform ? std::vector<double>{0, 99} : x, 4, 0, cubes(false), {},
-                          uniform ? DF_UNIFORM : 0, 100);
+        Request<T> spline(uniform ? std::vector<double>{0, 99} : x, 4, 0, cubes(true), {},
+                          uniform ? DF_UNIFORM : 0, 100, 2);
         if (peak > 0)
           spline.left_hint = {0, 1, 0, 0, 10}, spline.right_hint = {0, 1, 0, 0, T(peak)};
         if (user)  // for the part right of the partition, the spline itself
@@ -286,6 +286,11 @@ TYPED_TEST(Integration, SpreadLimits) {
   const T first = T(0.1), step = (T(0.7) - first) / 299;
   const std::vector<T> r = constant({first, T(0.7)}, {0, 0}, 300);
   for (int i = 0; i < 300; ++i) EXPECT_EQ(r[i], -(static_cast<T>(i) * step + first));
+  // Of one side only.
+  constant.rlimhint = 0;
+  std::vector<T> right(300);
+  right.back() = 1;
+  EXPECT_NEAR(constant({first, T(0.7)}, right, 300).back(), 0.3, tolerance<T>);
 }
 
 TYPED_TEST(Integration, SortedLimitsGoOnBehindANaN) {
@@ -327,8 +332,8 @@ TYPED_TEST(Integration, CallersPartsTakeTheirPlaces) {
   EXPECT_EQ(spline.status, 2);
   EXPECT_EQ(calls, (std::vector<Call>{{'l', 0, 0, -1, 0}, {'r', 3, 3, 3, 4}, {'i', 0, 3, 0, 3}}));
   calls.clear();
-  EXPECT_EQ(spline({-2, 3, 1}, {-1, 5, 2}), (std::vector<T>{100, 100, 100}));
-  EXPECT_EQ(calls, (std::vector<Call>{{'l', 0, 0, -2, -1}, {'r', 3, 3, 3, 5}, {'i', 2, 2, 1, 2}}));
+  EXPECT_EQ(spline({-2, 4, 1}, {-1, 5, 2}), (std::vector<T>{100, 100, 100}));
+  EXPECT_EQ(calls, (std::vector<Call>{{'l', 0, 0, -2, -1}, {'r', 3, 3, 4, 5}, {'i', 2, 2, 1, 2}}));
   EXPECT_TRUE(std::isnan(spline.between(2, std::numeric_limits<T>::quiet_NaN())));
 
   spline.inside = record<T, 'i', -5>;

@@ -55,6 +55,7 @@ TYPED_TEST(Interpolation, PolynomialPieces) {
   cubic.orders = {1, 1, 1, 1, 1};
   EXPECT_EQ(cubic({-1, 0, 1, 3}),
             (Numbers{-2, 8, -18, 24, 0, 1, 2, 6, 24, 0, 10, 20, 30, 24, 0, 142, 128, 78, 24, 0}));
+  EXPECT_EQ(cubic({1}), (Numbers{10, 20, 30, 24, 0}));
   cubic.orders = {0, 0, 1};
   EXPECT_EQ(cubic({1, 3}), (Numbers{30, 78}));
   cubic.orders = {};
@@ -265,7 +266,7 @@ int32_t record(const int64_t* n, const int64_t*, const void*, void*, void*) {
 
 TYPED_TEST(Interpolation, OrderOfCallbacks) {
   using T = TypeParam;
-  const std::vector<T> sites = {-1, 0, 0.5, 2, 9};
+  const std::vector<T> sites = {9, 0, 0.5, 2, -1};
   Request<T> spline({0, 1, 2}, 2, 0, {1, 1, 2, 2});
   spline.type = DF_WANT_CELLS;
   spline.left = record<'l', 5>, spline.inside = record<'i', 3>, spline.right = record<'r', 1>;
@@ -278,7 +279,7 @@ TYPED_TEST(Interpolation, OrderOfCallbacks) {
   EXPECT_EQ(spline(sites), std::vector<T>(5, 0));  // results that no callback writes
   EXPECT_EQ(spline.status, 1);
   EXPECT_EQ(calls, (std::vector<Call>{{'l', 1}, {'s', 3}, {'i', 3}, {'r', 1}}));
-  EXPECT_EQ(spline.cells, (std::vector<int32_t>{0, 1, 1, 3, 3}));
+  EXPECT_EQ(spline.cells, (std::vector<int32_t>{3, 1, 1, 3, 0}));
 
   spline.search = nullptr;
   spline.sitehint = DF_SORTED_SITES;
@@ -504,6 +505,14 @@ TEST(InterpolationOfCallersWith64BitIntegers, CountsMoreThanTwoBillionBreakpoint
   EXPECT_EQ(std::vector<int64_t>(cells, cells + 4),
             (std::vector<int64_t>{0, 1, 2147483646, 2147483647}));
   ozr_df_kernel_DeleteTask(&task);
+
+  // The orders of a single site have 64 bits, too.
+  Request<double> line({0, 1}, 2, 0, {5, 7});
+  line.task->flags = 1;
+  ozr_df_kernel_dDFInterpolate1D(line.task, 0, 0, 1, sites, 0, 2, orders, nullptr, r, 0, nullptr,
+                                 nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                 nullptr, nullptr);
+  EXPECT_EQ(r[0], 7);
 }
 
 }  // namespace

@@ -116,11 +116,12 @@ TEST(DistributionFits, Continuous) {
       continuous(ENTRIES(Weibull), 0, standard([](double t) { return 1 - std::exp(-t * t * t); }),
                  3, 1, 2),
   };
-  for (const double alpha : {0.3, 0.59, 0.61, 0.99, 1.0, 1.01, 4.0, 1000.0}) {
+  // What was prepared for 0.99 would spoil 0.61, and that for {0.5, 4} would spoil {4, 0.7}.
+  for (const double alpha : {0.3, 0.59, 0.99, 0.61, 1.0, 1.01, 4.0, 1000.0}) {
     const auto share = [=](double x) { return gamma_share(alpha, x); };
     cases.push_back(continuous(ENTRIES(Gamma), 0, share, alpha, 0, 1));
   }
-  const double shapes[][2] = {{0.5, 0.4}, {0.9, 0.8}, {0.5, 2},   {4, 0.7},   {2, 3},   {30, 20},
+  const double shapes[][2] = {{0.5, 0.4}, {0.9, 0.8}, {0.5, 4},   {4, 0.7},   {2, 3},   {30, 20},
                               {1, 3},     {3, 1},     {1e4, 1e6}, {0.5, 1e7}, {1, 1e9}, {2, 1e11}};
   for (const auto [p, q] : shapes) {
     const auto share = [p = p, q = q](double x) { return beta_share(p, q, x); };

@@ -70,16 +70,19 @@ const Generator generators[] = {
     generator("bits", _rsgiRngUniformBits32, {}, {}),
     generator("Bernoulli", _rsgiRngBernoulli, {0.3}, {0.4}),
     generator("geometric", _rsgiRngGeometric, {0.3}, {0.4}),
-    generator("binomial", _rsgiRngBinomial, {50, 0.3}, {500, 0.3}),
+    // A set-up serves neither others of its kind, of which one parameter differs, nor another kind.
+    generator("binomial", _rsgiRngBinomial, {50, 0.3}, {50, 0.4}),
+    generator("binomial", _rsgiRngBinomial, {50, 0.3}, {40, 0.3}),
     generator("binomial", _rsgiRngBinomial, {500, 0.7}, {50, 0.7}),
-    generator("hypergeometric", _rsgiRngHypergeometric, {100, 30, 40}, {1000, 300, 400}),
+    generator("hypergeometric", _rsgiRngHypergeometric, {100, 30, 40}, {90, 30, 40}),
+    generator("hypergeometric", _rsgiRngHypergeometric, {100, 20, 30}, {100, 20, 40}),
     generator("hypergeometric", _rsgiRngHypergeometric, {1000, 300, 400}, {100, 30, 40}),
     // The table of probabilities reaches below 0.
-    generator("hypergeometric", _rsgiRngHypergeometric, {3000, 998, 199}, {100, 30, 40}),
-    generator("negative binomial", _rsgiRngNegbinomial, {2.5, 0.2}, {500, 0.3}),
+    generator("hypergeometric", _rsgiRngHypergeometric, {3000, 998, 199}, {3000, 900, 199}),
+    generator("negative binomial", _rsgiRngNegbinomial, {2.5, 0.2}, {3.5, 0.2}),
     generator("negative binomial", _rsgiRngNegbinomial, {500, 0.3}, {2.5, 0.2}),
-    generator("negative binomial", _rsgiRngNegbinomial, {1.1, 0.003}, {120, 0.6}),
-    generator("Poisson", _rsgiRngPoisson, {5}, {50}),
+    generator("negative binomial", _rsgiRngNegbinomial, {1.1, 0.003}, {1.1, 0.6}),
+    generator("Poisson", _rsgiRngPoisson, {5}, {6}),
     generator("Poisson", _rsgiRngPoisson, {50}, {5}),
     generator("Poisson", _rsgiRngPoisson, {500.1}, {50}),
     generator("Poisson", _rsgiRngPoisson, {50}, {5}, 1),
@@ -93,12 +96,12 @@ TEST(Distributions, DontDependOnTheSplitIntoCalls) {
     ASSERT_EQ(g.draw(whole, 3000, expected.data()), 0);
     size_t done = 0;
     for (const int32_t n : {1, 7, 1023, 1960, 1, 1, 1, 1, 1, 1, 1, 1, 1}) {
-      ASSERT_EQ(g.draw(parts, n, got.data() + done * g.size), 0);
-      done += n;
       // Neither an empty request with other parameters nor copying, saving and loading disturb what
       // the stream keeps.
       char none;
       ASSERT_EQ(g.draw_other(parts, 0, &none), 0);
+      ASSERT_EQ(g.draw(parts, n, got.data() + done * g.size), 0);
+      done += n;
       parts = Stream::loaded(test::saved(parts.copy()));
     }
     if (!g.rounds) {
@@ -145,8 +148,7 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
     const auto draw_by = [&](int32_t count) {
       std::vector<char> r(100 * g.size);
       const Stream stream = test::fed_stream(uniform);
-      for (int32_t i = 0; i < 100; i += count)
-        EXPECT_EQ(g.draw(stream, count, &r[i * g.size]), 0);
+      for (int32_t i = 0; i < 100; i += count) EXPECT_EQ(g.draw(stream, count, &r[i * g.size]), 0);
       return r;
     };
     const auto r = draw_by(100), singles = draw_by(1), pairs = draw_by(2);
@@ -364,6 +366,9 @@ TEST(Distributions, RefuseUnknownMethodsAndNaNs) {
   EXPECT_EQ(_rsgiRngPoisson(2, stream, 1, &whole, 5), -3);
   EXPECT_EQ(_rsgiRngPoisson(0, stream, 1, &whole, NAN), -3);
   EXPECT_EQ(_rsgiRngNegbinomial(0, stream, 1, &whole, NAN, 0.5), -3);
+  // No integer reaches such a mean.
+  EXPECT_EQ(_rsgiRngPoisson(0, stream, 1, &whole, 0x1p31), -3);
+  EXPECT_EQ(_rsgiRngNegbinomial(0, stream, 1, &whole, 0x1p31, 0.5), -3);
   EXPECT_EQ(r, -1);
   EXPECT_EQ(whole, -1);
   EXPECT_EQ(test::fed_count, 0u);

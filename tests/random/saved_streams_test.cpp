@@ -94,14 +94,20 @@ TEST(SavedStreams, ShareKeyedDataOfPrograms) {
     uint64_t key[2];
     __rsgGenerateNewGlobalRODataTableEntryId(key, data);
     __rsgAddChunk(stream, id, key, data, 8);
-    EXPECT_EQ(__rsgSearchChunk(Stream::loaded(saved(stream)), id), data) << id;
+    Bytes bytes = saved(stream);
+    EXPECT_EQ(__rsgSearchChunk(Stream::loaded(bytes), id), data) << id;
+    // Version 0 has no keys. Behind the end stand zeros.
+    bytes[0] = 0, bytes.erase(bytes.begin() + 32, bytes.begin() + 48), bytes.resize(60);
+    const Stream old = Stream::loaded(bytes);
+    ASSERT_EQ(__rsgGetStreamSize(old), __rsgGetStreamSize(stream));
+    EXPECT_EQ(std::memcmp(__rsgSearchChunk(old, id), data, 8), 0);
   }
 }
 
 TEST(SavedStreams, KeepTheSetUpsOfDistributions) {
   const Stream stream(RSG_MT19937, {7});
   int32_t r[50], expected[50];
-  _rsgiRngPoisson(0, stream, 50, r, 50.1);
+  _rsgiRngPoisson(0, stream, 50, r, 50);
   _rsgiRngNegbinomial(0, stream, 50, r, 500, 0.3);
   _rsgiRngBinomial(0, stream, 50, r, 1000, 0.3);
   _rsgiRngHypergeometric(0, stream, 50, r, 1000, 500, 300);
@@ -114,9 +120,9 @@ TEST(SavedStreams, KeepTheSetUpsOfDistributions) {
   // A forged set-up is not used. The last chunk is that of the Poisson numbers.
   Bytes forged = bytes;
   std::fill(forged.end() - 692, forged.end(), 0);
-  _rsgiRngPoisson(0, stream, 50, expected, 50.1);
+  _rsgiRngPoisson(0, stream, 50, expected, 50);
   for (const Bytes& from : {bytes, forged}) {
-    _rsgiRngPoisson(0, Stream::loaded(from).copy(), 50, r, 50.1);
+    EXPECT_EQ(_rsgiRngPoisson(0, Stream::loaded(from).copy(), 50, r, 50), 0);
     EXPECT_EQ(std::memcmp(r, expected, sizeof r), 0);
   }
 }

@@ -97,7 +97,7 @@ struct Imputed {
 
 TYPED_TEST(MissingValues, DrawsManyDifferentOnesOfTheRightSpread) {
   using T = TypeParam;
-  const int64_t n = 20000;
+  const int64_t n = 40000;  // so many that one block does not hold them
   std::mt19937_64 random(1);
   std::normal_distribution<double> normal(10, 2);
   std::vector<T> x(n);

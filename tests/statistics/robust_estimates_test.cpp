@@ -166,7 +166,7 @@ TYPED_TEST(RobustEstimates, FindsOutliersAboutACluster) {
   const int64_t n = 50;
   std::vector<T> x(n), weights(n), expected(n, 1);
   for (int64_t i = 0; i < n; ++i) x[i] = i >= 22 && i < 28 ? T(25 + 0x1p-10 * i) : T(i);
-  x[7] = 1000, expected[7] = 0;
+  x[7] = 1000, x[9] = 61, expected[7] = expected[9] = 0;
   Data<T> data(1, n, RSG_SS_BY_VARIABLE, x);
   data.task.outlier_weights = weights.data();
   EXPECT_EQ(Statistics<T>::detect_outliers(&data.task, 0, RSG_SS_FIND_OUTLIERS, nullptr),
@@ -378,7 +378,8 @@ TYPED_TEST(RobustEstimates, SameResultsOnThreadsAndInBothStorages) {
 
   std::vector<T> last_cov;
   for (int repeat = 0; repeat < 2; ++repeat) {
-    RobustResults<T> threaded(other.task, p, {});
+    // The first are the defaults; a breakdown above the possible one counts for none.
+    RobustResults<T> threaded(other.task, p, {1, T(.001), T(.001), 100});
     Statistics<T>::robust_covariance(&other.task, 0, RSG_SS_ROBUST_COV, &test::eight_threads);
     Statistics<T>::detect_outliers(&other.task, 0, RSG_SS_FIND_OUTLIERS, &test::eight_threads);
     EXPECT_EQ(other_weights, weights);

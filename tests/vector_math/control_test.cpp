@@ -465,6 +465,13 @@ TEST(ThreadStates, EveryThreadBeginsAnew) {
       _efnSetErrStatus(5);
     });
   }
+  // The states of threads that come and go at once stand in one list.
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([] {
+      for (int round = 0; round < 2000; ++round) on_new_thread([] { _efnSetErrStatus(5); });
+    });
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST(ThreadStates, AttachFailsWithoutMemoryAndUseEndsTheProcess) {

@@ -55,14 +55,14 @@ void check(const Functions& functions, Flag... flag) {
   expect_changes<T>("UnpackV", {{4, 2}, {-3, 1}, {0, 3}, {7, 4}},
                     [&](const T* a, T* y) { unpack_v(5, a, y, which, flag...); });
   constexpr Integer highest_bit = Integer{1} << (sizeof(Integer) * 8 - 1);
-  const Integer mask[] = {0, 5, 0, highest_bit, 0, 0, 0, 0, 1, 0};
-  expect_changes<T>("PackM", {{0, 1}, {1, 3}, {2, 8}},
+  const Integer mask[] = {0, 0, 0, highest_bit, 5, 0, -5, 0, 1, 0};
+  expect_changes<T>("PackM", {{0, 3}, {1, 4}, {2, 6}, {3, 8}},
                     [&](const T* a, T* y) { pack_m(10, a, mask, y, flag...); });
-  expect_changes<T>("UnpackM", {{1, 0}, {3, 1}, {8, 2}},
+  expect_changes<T>("UnpackM", {{3, 0}, {4, 1}, {6, 2}, {8, 3}},
                     [&](const T* a, T* y) { unpack_m(10, a, y, mask, flag...); });
   expect_changes<T>("PackI in place", {{1, old + 2}, {2, old + 4}, {3, old + 6}, {4, old + 8}},
                     [&](const T*, T* y) { pack_i(5, y, 2, y, flag...); });
-  expect_changes<T>("PackM in place", {{0, old + 1}, {1, old + 3}, {2, old + 8}},
+  expect_changes<T>("PackM in place", {{0, old + 3}, {1, old + 4}, {2, old + 6}, {3, old + 8}},
                     [&](const T*, T* y) { pack_m(10, y, mask, y, flag...); });
   for (const int n : {0, -1})
     expect_changes<T>("nothing", {}, [&](const T* a, T* y) {
